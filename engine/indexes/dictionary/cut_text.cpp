@@ -10,6 +10,7 @@
 
 #include "engine/datafiles/records/element_data.h"
 #include "engine/indexes/dictionary/instance.h"
+#include "engine/indexes/dictionary/term_words.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -239,8 +240,7 @@ class TextCutter {
         // nor "75007 5" or "75018 75". A postcode may begin only behind a town. Of "NY 12395-1003"
         // the dictionary has no more than "NY 12395".
         const bool may_begin_postcode = may_be_unfinished_ && !kernel::HasDigit(Stretch(0, 1));
-        const bool ends_with_plus_four =
-            words_.back().is_number && text_.find('-', words_.back().start) != text_.npos;
+        const bool ends_with_plus_four = IsZipPlusFour(Stretch(words_.size() - 1, words_.size()));
         const bool ends_with_house = !may_begin_postcode && words_.back().is_number &&
                                      (words_.front().is_number || !words_.back().is_place);
         // Leigh Avenue is hardly what "the avenue leigh" means. But there are streets such as

@@ -34,8 +34,9 @@ class TermReader {
     const bool cuts_zip = (rules_.index_flags & kZipPlusFour) != 0 && words_.size() == 1;
     if (cuts_zip && IsZipPlusFour(words_[0].number)) {
       const std::string_view zip = words_[0].number;
-      return Add({.name = std::string(zip.substr(0, 5)), .aside = zip.substr(zip.size() - 4)});
+      Add({.name = std::string(zip.substr(0, 5)), .aside = zip.substr(zip.size() - 4)});
     }
+    // A list may have both as one postcode, too.
     ReadOn(0, {});
   }
 

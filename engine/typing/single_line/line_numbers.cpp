@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/dictionary/term_words.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -154,7 +155,8 @@ std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::str
   const auto is_outside = [&](const Number& number) { return !Overlap(number.value, text); };
   const auto first = std::ranges::find_if_not(all, is_outside);
   const auto end = std::find_if(first, all.end(), is_outside);
-  const bool is_lone_unit = !match.TookPart() && Of(term).House() != house_ && Of(term).AreAll();
+  const bool is_lone_unit = !match.TookPart() && Of(term).House() != house_ && Of(term).AreAll() &&
+                            !dictionary::IsZipPlusFour(text);
   const bool is_of_unit =
       match.TookPart() && IsUnitOrBox(match) &&
       !(Of(term).House() != nullptr && task_.terms[term].text.starts_with(text));

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/dictionary/term_words.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -68,7 +69,8 @@ bool Task::MayBeginWithWholeName() const {
   return instance.has_names && first.find(' ') != std::string::npos && !kernel::HasDigit(first);
 }
 bool Task::HasFormOfPostcode(std::string_view text) const {
-  return BKSMatchPostcodeTemplate(text, instance.settings.postcode_templates);
+  return BKSMatchPostcodeTemplate(text, instance.settings.postcode_templates) ||
+         dictionary::IsZipPlusFour(text);
 }
 bool Task::IsClearPostcode(std::string_view text) const {
   return kernel::HasLetter(text) && HasFormOfPostcode(text);
