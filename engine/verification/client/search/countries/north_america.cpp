@@ -73,11 +73,6 @@ void SplitBoxFromRoute(TOKTokenBlock& block) {
   }
 }
 
-void PrepareAmericanRoads(SLCInstance& instance) {
-  for (TOKToken& token : instance.Tokens()) WriteOutRoute(token.text, instance.settings);
-  SplitBoxFromRoute(instance.Block());
-}
-
 // Where the letters end that begin there, perhaps with dots and blanks between them, or npos.
 size_t EndOfDotted(std::string_view text, size_t at, std::string_view letters) {
   for (const char letter : letters) {
@@ -88,25 +83,36 @@ size_t EndOfDotted(std::string_view text, size_t at, std::string_view letters) {
   return at;
 }
 
-// "R.R. 2", "R R #2" and "Rural Route 2" are RR 2 in the data, and in no Rue R.
-void ShortenRoute(std::string& text, const ClientSettings& settings) {
-  for (const settings::WordRow& row : settings.habits->words.Rows()) {
-    if (row.kind != settings::WordKind::kRoute) continue;
-    for (const std::string& form : row.forms) {
-      for (size_t at = 0; at < text.size(); ++at) {
-        size_t number = kernel::StartsWord(text, at) ? EndOfDotted(text, at, form) : text.npos;
+// "R.R. 2", "R R #2" and "Rural Route 2" are RR 2 in the data, and in no Rue R. Roads with a number
+// are called by many names, and "U.S. Hwy. 6" keeps its own: US Hwy 6.
+void WriteRoadAsListed(settings::WordKind kind, std::string& text, const ClientSettings& settings) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (!kernel::StartsWord(text, at)) continue;
+    for (const settings::WordRow& row : settings.habits->words.Rows()) {
+      if (row.kind != kind) continue;
+      for (const std::string& form : row.forms) {
+        size_t number = EndOfDotted(text, at, form);
         if (kernel::CharAt(text, number) == '#') ++number;
         if (!kernel::IsDigit(kernel::CharAt(text, number))) continue;
-        text.replace(at, number - at, row.forms.front() + " ");
+        const bool has_one_name = kind == settings::WordKind::kRoute;
+        text.replace(at, number - at, (has_one_name ? row.forms.front() : form) + " ");
         return;
       }
     }
   }
 }
 
+void PrepareAmericanRoads(SLCInstance& instance) {
+  for (TOKToken& token : instance.Tokens()) {
+    WriteRoadAsListed(settings::WordKind::kNumberedRoad, token.text, instance.settings);
+    WriteOutRoute(token.text, instance.settings);
+  }
+  SplitBoxFromRoute(instance.Block());
+}
+
 void PrepareCanadianRoads(SLCInstance& instance) {
   for (TOKToken& token : instance.Tokens()) {
-    ShortenRoute(token.text, instance.settings);
+    WriteRoadAsListed(settings::WordKind::kRoute, token.text, instance.settings);
     ShortenFrenchOrdinals(token.text);
   }
 }
