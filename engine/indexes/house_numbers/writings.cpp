@@ -350,9 +350,9 @@ std::string WithPlainPostcode(const Habits& habits, std::string_view typed) {
   for (size_t at = 0; !country.empty() && (at = kernel::FindNoCase(text, country, at)) != text.npos;
        ++at) {
     const size_t letters = kernel::SkipWhile(text, at, IsAnyLetter);
-    const size_t hyphen = kernel::SkipBlanks(text, letters);  // also in "D - 05999"
+    const size_t sign = kernel::SkipBlanks(text, letters);  // also in "D - 05999" and "S(990035)"
     const size_t digits =
-        CharAt(text, hyphen) == '-' ? kernel::SkipBlanks(text, hyphen + 1) : letters;
+        kernel::IsAmong(CharAt(text, sign), "-(") ? kernel::SkipBlanks(text, sign + 1) : letters;
     const size_t end = kernel::SkipWhile(text, digits, IsDigit);
     // In "Carretera E-5" the number is the road's, but a house's is followed by its postcode.
     const bool may_be_begun = digits > letters && end == text.size() &&
