@@ -220,6 +220,7 @@ bool Finding::IsWanted(bool has_known) const {
   const Fit& fit = best_.front().fit;
   if (task_.only_if_all_fits && !AccountsForAll()) return false;
   if (task_.only_as_typed && !HasAllNames()) return false;
+  if (task_.lacks_region && !ElementName(best_.front().data, {kPlace, 0, 0}).empty()) return false;
   const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
   if (has_known && task_.needs_house && (fit.covered == 0 || is_street)) return false;
   if (has_known && HasUnitForName()) return false;

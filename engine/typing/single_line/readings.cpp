@@ -535,23 +535,20 @@ Reading OnlyAsTyped(const Source& source) {
   return reading;
 }
 
-// The data may have another name for their country, or none. Where they have a part of it, that
-// stands apart: "United States | of America".
-Reading WithoutCountry(const Source& source) {
-  constexpr size_t kLongestCode = 3;
-  const Task& line = source.line;
-  const BKGInstance& instance = line.instance;
-  auto is_own = [&](std::string_view name) {
-    const auto found = instance.countries->names.find(tokeniser::NameKey(name));
-    return found != instance.countries->names.end() &&
-           (found->second.kind == instance.kind || TOKIsAliasOf(found->second.kind, instance.kind));
-  };
-  auto holds_postcode = [&](const Item& term) {  // "OH 43990" and "05301 Probestadt"
+// Beside "OH 43990" and "05301 Probestadt" too. The first number of a line is a house's.
+bool HasPostcode(const Task& line) {
+  const auto holds_postcode = [&](const Item& term) {
     return kernel::AnyWord(term.text,
                            [&](std::string_view word) { return line.HasFormOfPostcode(word); });
   };
-  const bool has_postcode = FindPostcode(line) != nullptr ||
-                            std::any_of(line.terms.begin() + 1, line.terms.end(), holds_postcode);
+  return FindPostcode(line) != nullptr ||
+         std::any_of(line.terms.begin() + 1, line.terms.end(), holds_postcode);
+}
+
+// Leaves out the names that pass the test. Where the data have a part of one, that stands apart:
+// "United States | of America".
+template <typename Test>
+Reading WithoutNames(const Task& line, Test is_left_out) {
   Reading reading = line;
   reading.terms.clear();
   for (size_t start = 0; start < line.terms.size();) {
@@ -559,17 +556,43 @@ Reading WithoutCountry(const Source& source) {
     std::string name;
     for (size_t next = start;
          next < line.terms.size() && line.terms[next].number == line.terms[start].number; ++next) {
-      name += line.terms[next].text;
-      if (!is_own(name)) continue;
-      end = next + 1;
-      // There is a Newport in England as well as in Wales, but the UK is all of it.
-      reading.is_perhaps_other |= name.size() > kLongestCode && !has_postcode;
+      name.append(name.empty() ? "" : " ").append(line.terms[next].text);
+      if (is_left_out(name)) end = next + 1;
     }
     if (end == start) reading.terms.push_back(line.terms[end++]);
     start = end;
   }
   const bool says_enough = reading.terms.size() > 1 && reading.terms.size() < line.terms.size();
   return says_enough ? reading : Reading();
+}
+
+// The data may have another name for their country, or none.
+Reading WithoutCountry(const Source& source) {
+  constexpr size_t kLongestCode = 3;
+  const BKGInstance& instance = source.line.instance;
+  const bool has_postcode = HasPostcode(source.line);
+  bool may_be_part = false;
+  Reading reading = WithoutNames(source.line, [&](std::string_view name) {
+    const auto found = instance.countries->names.find(tokeniser::NameKey(name));
+    const bool is_own =
+        found != instance.countries->names.end() &&
+        (found->second.kind == instance.kind || TOKIsAliasOf(found->second.kind, instance.kind));
+    // There is a Newport in England as well as in Wales, but the UK is all of it.
+    may_be_part |= is_own && name.size() > kLongestCode && !has_postcode;
+    return is_own;
+  });
+  reading.is_perhaps_other |= may_be_part;
+  return reading;
+}
+
+// The data need not have counties. Without its postcode "Newport, Shropshire" may be another one.
+Reading WithoutCounty(const Source& source) {
+  if (!HasPostcode(source.line)) return {};
+  Reading reading = WithoutNames(source.line, [&](std::string_view name) {
+    return settings::NamesCounty(source.line.instance.habits->words, name);
+  });
+  reading.lacks_region = true;
+  return reading;
 }
 
 constexpr Way kWays[] = {
@@ -591,6 +614,8 @@ constexpr Way kWays[] = {
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
     // 12 high street, anytown, uk
     {"country left out", Step::kAsTyped, Cut::kNames, WithoutCountry, Found::kWhole, true},
+    // 12 high street, samplebury, norfolk, ab2 4ja
+    {"county left out", Step::kAsTyped, Cut::kNames, WithoutCounty, Found::kWhole, true},
     // 500 fifth ave; a 5th St that is found first lacks the "ave"
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 200 main st apt 4b anytown, where no flat is called so

@@ -129,6 +129,7 @@ struct Reading {
   bool is_perhaps_other = false;  // than the one that is called just as it was typed
   bool only_if_all_fits = false;  // else it adds nothing to what is known
   bool only_as_typed = false;     // a misspelt name is none of the line's
+  bool lacks_region = false;      // a county was left out, which only addresses without one excuse
   bool needs_house = false;       // once something is known, only the house is better
   uint16_t most_differences = dictionary::kMostDifferences;
 
