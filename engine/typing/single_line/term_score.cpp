@@ -68,6 +68,8 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
                                   std::span<const BKSTermMatch> matches,
                                   const BKGInitRequest& settings, LL2Data& data) {
   TermScores scores;
+  const bool has_postcode =
+      std::ranges::count(matches, datafiles::kPostcode, &BKSTermMatch::object) > 0;
   for (size_t number = 0; number < matches.size(); ++number) {
     const BKSTermMatch& match = matches[number];
     if (!match.TookPart()) continue;
@@ -100,7 +102,9 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
       scores.sum -= kForOtherType;
       scores.may_go_on = true;
     }
-    if (is_repeated) scores.sum -= kForSameElement;
+    // But "Liverpool, Liverpool, L3 8JD" has its county too, for which the postcode answers.
+    const bool may_repeat = match.object == datafiles::kPlace && has_postcode;
+    if (is_repeated && !may_repeat) scores.sum -= kForSameElement;
     // "20 High Street flat" does not say that it is Flat 4.
     const std::string_view word =
         std::string_view(terms[number].text).substr(0, terms[number].text.find('*'));
