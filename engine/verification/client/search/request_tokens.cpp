@@ -169,6 +169,7 @@ class DefaultItems {
   // An address ends with its place, which may share its line with the postcode, and with the house
   // too if nobody could tell where the street ends.
   bool IsOnlyPlace(size_t index, size_t position) const {
+    if (IsRegionBehindHouse(index)) return true;
     if (count_ < 2 || position + 2 < count_) return false;
     if (number_behind_postcode_ && index == *postcode_.token + 1) return false;
     if (place_may_lead_) return false;
@@ -178,6 +179,16 @@ class DefaultItems {
         postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
     return (position + 1 == count_ || postcode_follows || begins_line) && !HoldsStreet(index) &&
            !IsPartOfBuilding(settings_, tokens_[index].text);
+  }
+
+  // "6 Manchester Road, Anytown, Greater Manchester" names its street once.
+  bool IsRegionBehindHouse(size_t index) const {
+    return settings_.habits->words.Has(settings::WordKind::kRegion, tokens_[index].text) &&
+           std::any_of(tokens_.begin(), tokens_.begin() + static_cast<std::ptrdiff_t>(index),
+                       [&](const TOKToken& token) { return NamesHouse(token); });
+  }
+  bool NamesHouse(const TOKToken& token) const {
+    return !token.consumed && SLCNamesHouse(settings_, token.text);
   }
 
   // "1099 Prøveby, Havnegade 7, st th" ends with a flat, and "AB2 5LW, Rose Cottage, Green Lane"
@@ -199,9 +210,7 @@ class DefaultItems {
   // The first token with a house number has its street too. Beside a postcode nobody has parted the
   // "Green Lane Samplebury" of "Rose Cottage, Green Lane Samplebury AB2 5LW".
   bool HoldsStreet(size_t index) const {
-    const auto names_house = [&](const TOKToken& token) {
-      return !token.consumed && SLCNamesHouse(settings_, token.text);
-    };
+    const auto names_house = [&](const TOKToken& token) { return NamesHouse(token); };
     const auto token = tokens_.begin() + static_cast<std::ptrdiff_t>(index);
     const bool has_both = postcode_.token && SLCStreetEnd(settings_, token->text) > 0;
     return (names_house(*token) || has_both) && std::none_of(tokens_.begin(), token, names_house);
