@@ -302,6 +302,8 @@ std::vector<Writing> OtherWritings(const SLCInstance& instance, std::string_view
       {.text = house_numbers::WithFloorAsAddition(numbers)},      // "12, 3 hoog" as 12-3
       {.text = house_numbers::WithUsualFloor({habits, floors})},  // "2nd Level" as Level 2
       {.text = house_numbers::WithHouseApart(numbers)},
+      // "A/91 Main St" and "91, A Main St" as 91A
+      {.text = house_numbers::WithLetterAtHouse(numbers), .finds_house = true, .needs_house = true},
       // The 14 of "12 Main St 14" may be something else than a unit.
       {.text = house_numbers::WithUnitMarked(numbers), .finds_house = true, .leaves_doubt = true},
       {.text = in_digits},  // "Flat One" as Flat 1
