@@ -134,6 +134,9 @@ std::string WithPartsApart(const TypedNumbers& numbers);
 std::string WithAdditionJoined(const TypedNumbers& numbers);
 // "14-18 High St" for "14 - 18 High St" and "14 to 18 High St". Empty for any other text.
 std::string WithRangeJoined(const TypedNumbers& numbers);
+// "1/14 High St" for "1-14 High St", where the 1 is a unit's: houses that share a number stand on
+// one side of their street. Empty for any other text.
+std::string WithUnitForRange(const TypedNumbers& numbers);
 // "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
 // text.
 std::string WithLetterJoined(const TypedNumbers& numbers);

@@ -130,6 +130,17 @@ std::string WithRangeJoined(const TypedNumbers& numbers) {
   return between.size() > 1 ? Replaced(numbers.Text(), between, "-") : std::string();
 }
 
+std::string WithUnitForRange(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || !house->MayBeRange() || numbers.ReadBy().number_follows_street) return {};
+  const std::string_view first = house->value, last = house->last;
+  const bool are_digits = kernel::AreDigits(first) && kernel::AreDigits(last);
+  const bool are_on_both_sides = are_digits && (first.back() - last.back()) % 2 != 0;
+  const std::string_view between(first.end(), last.begin());
+  return are_on_both_sides && between == "-" ? Replaced(numbers.Text(), between, "/")
+                                             : std::string();
+}
+
 std::string WithLetterAtHouse(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
   if (house == nullptr || house->whole != house->value) return {};

@@ -302,6 +302,7 @@ std::vector<Writing> OtherWritings(const SLCInstance& instance, std::string_view
       {.text = house_numbers::WithFloorAsAddition(numbers)},      // "12, 3 hoog" as 12-3
       {.text = house_numbers::WithUsualFloor({habits, floors})},  // "2nd Level" as Level 2
       {.text = house_numbers::WithHouseApart(numbers)},
+      {.text = house_numbers::WithUnitForRange(numbers)},  // "1-14 Main St" as unit 1 of 14
       // "A/91 Main St" and "91, A Main St" as 91A
       {.text = house_numbers::WithLetterAtHouse(numbers), .finds_house = true, .needs_house = true},
       // The 14 of "12 Main St 14" may be something else than a unit.
