@@ -402,7 +402,7 @@ class CellReader {
         number.size() > 1 && number.ends_with('x') &&
         kernel::AreDigits(number.substr(0, number.size() - 1));
     const bool is_part =  // "1/2 way down", but "1/2 Mill Rd" is a flat
-        (number == "1/2" || number == "1/4" || number == "3/4") && kernel::Lower(text) == text;
+        (number == "1/2" || number == "1/4" || number == "3/4") && kernel::Lower(thing) == thing;
     if (is_plural || is_multiple || (is_part && !words_.Streets().HasType(text))) return true;
     return std::ranges::all_of(number, kernel::IsDigit) && words_.NamesThings(thing) &&
            !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;

@@ -1489,6 +1489,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Joy Lee,72 Mill Road,,Wexcombe,,27 is right\n"
                       "Roy Lee,78 Mill Road,,Wexcombe,,one of these is wrong\n"
                       "May Lee,51 Mill Road,,Wexcombe,,changed to 15\n"
+                      "Sue Lee,88 Mill Road,,Wexcombe,,No! 98 not 88. ask her\n"
                       "Lou Lee,84 Mill Road,,Wexcombe,,no! Lou is 86\n"
                       "Fay Lee,Mill Road,,Wexcombe,,\"no. 80, letterbox at the back\"\n"
                       "Pip Lee,74 Mill Road,,Wexcombe,,76? ask\n"
@@ -1708,6 +1709,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "Am Markt", "it has neither a house nor a firm"},
       {"DEU", "Stand 14 Wochenmarkt", "nothing tells that post comes there"},
       {"AUS", "1/2 way down", "it has neither a house nor a firm"},
+      {"CAN", "1/2 way down Mill St", "nothing tells where its street begins"},
+      {"NLD", "Laan 14-16-18", "14 & 18 may be several houses"},
+      {"LPG", "2o Mill Rd", "2o has a letter for a digit"},
       {"CAN", "passed away - Jan 17", "it has neither a house nor a firm"},
       {"CAN", "4819 B 51st", "B 51st may have the number of the house"},
       {"CAN", "52 Ave 4811", "Ave 4811 may have the number of the house"},

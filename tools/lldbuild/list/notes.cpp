@@ -97,7 +97,7 @@ struct NoteWord {
     is_amount =
         IsAmount(text) || (point < text.size() && kernel::IsDigit(kernel::CharAt(text, point + 1)));
     is_asked = text.ends_with('?');
-    ends_part = !text.empty() && kernel::IsAmong(text.back(), "?,;");
+    ends_part = !text.empty() && kernel::IsAmong(text.back(), "?,;.");
     while (!text.empty() && !kernel::IsAlnum(text.front())) text.remove_prefix(1);
     while (!text.empty() && !kernel::IsAlnum(text.back())) text.remove_suffix(1);
     behind = note;
@@ -123,11 +123,14 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
                          !IsDate(word.WithNext(), words);
   const bool follows_street = words.Country().number_follows_street && !BeginsSmall(before) &&
                               !words.Has(WordKind::kNow, before);  // "nu Kerkstraat 12 hs"
-  return is_number && (!BeginsSmall(word.behind) || follows_street ||
-                       (word.ends_part &&
-                        (words.Has(WordKind::kOr, before) || words.Has(WordKind::kAt, before))) ||
-                       words.Streets().HasType(word.behind) ||         // "now 24 same road"
-                       words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
+  constexpr WordKind kBeforeHouse[] = {WordKind::kOr, WordKind::kAt, WordKind::kNot,
+                                       WordKind::kCorrected};
+  const bool tells_house = std::ranges::any_of(
+      kBeforeHouse, [&](WordKind kind) { return words.Has(kind, before); });  // "not 8. ask"
+  return is_number &&
+         (!BeginsSmall(word.behind) || follows_street || (word.ends_part && tells_house) ||
+          words.Streets().HasType(word.behind) ||         // "now 24 same road"
+          words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
 }
 
 // "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor "Ann Sample, 9 Mill Lane"

@@ -13,8 +13,8 @@ namespace {
 
 using settings::WordKind;
 
-// "14-18 Mill Lane" for "14/16/18 Mill Lane", also behind a street.
-std::string WithoutHousesBetween(std::string_view text) {
+// "14-18 Mill Lane" for "14/16/18 Mill Lane", also behind a street. "Laan 14-18" has an addition.
+std::string WithoutHousesBetween(std::string_view text, const ListCountry& country) {
   const size_t start =
       kernel::IsDigit(kernel::CharAt(text, 0)) ? 0 : kernel::WordStart(text, text.size());
   const std::string_view whole = FirstWord(text.substr(start));
@@ -29,7 +29,7 @@ std::string WithoutHousesBetween(std::string_view text) {
   if (!are_neighbours) return std::string(text);
   return std::string(text.substr(0, start))
       .append(numbers.front())
-      .append("-")
+      .append(country.unit.empty() ? " t/m " : "-")
       .append(numbers.back())
       .append(text.substr(start + whole.size()));
 }
@@ -189,7 +189,7 @@ bool JoinsNumbers(std::string_view between, const CountryWords& words) {
 }
 
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words) {
-  const std::string ranges = WithWholeRange(WithoutHousesBetween(text), words);
+  const std::string ranges = WithWholeRange(WithoutHousesBetween(text, words.Country()), words);
   return WithNumbersApart(WithUnitRange(ranges, words), words);
 }
 
