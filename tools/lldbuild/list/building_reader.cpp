@@ -127,7 +127,8 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
   const auto box = words_.Boxes().Read(text);
   const bool is_mere_box = kernel::EqualNoCase(FirstWord(text), "Box");
   if (box && is_mere_box &&
-      (names_.IsRemark(box->rest, names_.Last()) || !address_.number.empty())) {
+      (names_.IsRemark(box->rest, names_.Last()) || !address_.number.empty() ||
+       country_.number_follows_street)) {
     address_.LoseNote(text);  // "box 3 in the cellar"
     return {};
   }

@@ -13,14 +13,7 @@ namespace lldbuild {
 
 namespace {
 
-constexpr long kSurelyHouse = 100, kManyHouses = 1000;
-
-// Whether a flat of that number is less likely than another house of the street: "120, 124".
-bool MayStandBeside(std::string_view first, std::string_view second) {
-  constexpr int64_t kMostStep = 10;
-  const int64_t step = StepBetween(first, second);
-  return kernel::ToLong(first) >= kSurelyHouse && step > 0 && step <= kMostStep && step % 2 == 0;
-}
+constexpr long kManyHouses = 1000;
 
 using house_numbers::Number;
 

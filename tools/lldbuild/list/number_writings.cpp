@@ -182,6 +182,12 @@ int64_t StepBetween(std::string_view first, std::string_view second) {
   return int64_t{kernel::ToLong(second)} - kernel::ToLong(first);
 }
 
+bool MayStandBeside(std::string_view first, std::string_view second) {
+  constexpr int64_t kMostStep = 10;
+  const int64_t step = StepBetween(first, second);
+  return kernel::ToLong(first) >= kSurelyHouse && step > 0 && step <= kMostStep && step % 2 == 0;
+}
+
 bool JoinsNumbers(std::string_view between, const CountryWords& words) {
   return between == "-" || between == "+" || kernel::EqualNoCase(between, "t/m") ||
          kernel::EqualNoCase(between, "tm") || words.Has(WordKind::kUpTo, between) ||

@@ -16,6 +16,11 @@ std::string WithUsualNumbers(std::string_view text, const CountryWords& words);
 // How much greater the second number is: 2 for neighbours. Numbers that no house has do no harm.
 int64_t StepBetween(std::string_view first, std::string_view second);
 
+// Houses from here on hardly have so many flats.
+inline constexpr long kSurelyHouse = 100;
+// Whether a flat of that number is less likely than another house of the street: "120, 124".
+bool MayStandBeside(std::string_view first, std::string_view second);
+
 // The "to" of "14 to 16" and the signs of "2 & 4" and "14 - 16". Only the last may be one house.
 bool JoinsNumbers(std::string_view between, const CountryWords& words);
 

@@ -74,6 +74,13 @@ void RowNames::DoubtStreet() {
        !second.empty() && kernel::Lower(second) == second) ||
       IsDate(first, words_);
   if (is_way) address_.doubt = "nothing tells that " + name + " is a street";
+  const bool is_note =  // "hal bij spoor 9" in a list that has capitals
+      country_.number_follows_street && !kernel::HasDigit(name) && kernel::Lower(name) == name &&
+      HasOwnCapitals(address_.town) && name.find(' ') != name.npos && !streets_.HasType(name) &&
+      RowsOfStreet(name) < 2;
+  if (is_note) address_.doubt = "nothing tells that " + name + " is a street";
+  const bool is_former = words_.Has(WordKind::kFormer, first) && kernel::Lower(first) == first;
+  if (is_former) address_.doubt = name + " is an old address";  // "was Mill Road 14"
   if (follows_verb) address_.doubt = "nothing tells that " + name + " is a street";
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
@@ -254,7 +261,8 @@ void RowNames::DoubtNumbers() {
   const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
   const size_t next = std::min(number.find_first_of("0123456789", digits), number.size());
   const bool may_be_two = country_.unit.empty() && address_.firm.empty() &&
-                          StepBetween(number, number.substr(next)) == 2;
+                          (StepBetween(number, number.substr(next)) == 2 ||
+                           MayStandBeside(number, number.substr(next)));
   if (may_be_two) address_.doubt = address_.number + " may be several houses";
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const bool is_code = digits == kMostDigits && !country_.PostcodeOf(number).empty();
