@@ -1091,7 +1091,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "L21:Hopton; S11:Quay^Road; C11:AB1 2CD; O11:Long Dock\n");
   EXPECT_EQ(Addresses("Firma,Straße,Zusatz,Ort,Notiz\nHauptstr. 5,Orr,2. OG,Musterstadt,\n"
                       "Orr,Hauptstr. 7,,2. OG re,\n"
-                      "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n",
+                      "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n"
+                      "Orr,Hauptstr. 11,,Musterstadt,ab 1.9. Marktallee 33\n",
                       "DEU"),
             "");
   // A spreadsheet took "10-12" for a day.

@@ -215,7 +215,9 @@ class OtherHouse {
     }
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
-           (!is_known_ && (HasOwnStreet(number, words_) || FollowsOwnStreet(before)));
+           (!is_known_ && (HasOwnStreet(number, words_) || FollowsOwnStreet(before))) ||
+           (is_dated_ && words_.Country().number_follows_street &&
+            words_.Streets().HasType(before));
   }
 
   // "ab 1.9. Hauptstr. 110" beside "Hauptstr. 10"
@@ -251,6 +253,10 @@ class OtherHouse {
                             kernel::EqualNoCase(word.before, FirstWord(own_)));
     is_told_ = tells_now || begins_with_and || is_choice || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
+    // "ab 1.11. Marktallee 33", but "bis 1.11." the other house was meant
+    is_dated_ |= kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
+                 word.text.find('.') != word.text.npos && BeginsSmall(word.before) &&
+                 !words_.Has(WordKind::kFormer, word.before);
     is_known_ |=
         has(WordKind::kFormer) || has(WordKind::kBeside) || words_.Country().IsSmallWord(word.text);
   }
@@ -258,6 +264,7 @@ class OtherHouse {
   const CountryWords& words_;
   const std::string_view own_, own_street_, own_town_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
+  bool is_dated_ = false;                  // "since 1/11"
   bool is_known_ = false;                  // "was 3 High Street" and "key at 3 High Street"
 };
 
