@@ -1720,6 +1720,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "passed away - Jan 17", "it has neither a house nor a firm"},
       {"CAN", "4819 B 51st", "B 51st may have the number of the house"},
       {"CAN", "52 Ave 4811", "Ave 4811 may have the number of the house"},
+      {"CAN", "50 Ave and 32 St", "nothing tells which is its street"},
       {"LPG", "\"12, 1st left past the inn\"", "is a street"},
       {"LPG", "45 min drive", "it has neither a house nor a firm"},
       {"CAN", "1 of 3 houses on Mill St", "nothing tells that of is a street"},

@@ -142,6 +142,7 @@ void RowNames::DoubtOtherStreets(const std::string& street) {
     const std::string_view next = FirstWord(std::string_view(street).substr(at + 1));
     const bool is_link = street[at] == '/' || next == "&" || words_.Has(WordKind::kAnd, next);
     const bool is_road = lies_beside || streets_.HasType(before) ||
+                         words_.Has(WordKind::kType, before) ||  // "50 Ave and 32 St"
                          !indexes::NumberOfRoad(words_.Habits(), before).empty();
     if (is_link && is_road) address_.doubt = "nothing tells which is its street";
   }
