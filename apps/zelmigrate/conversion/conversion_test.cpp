@@ -217,6 +217,22 @@ TEST(Migration, ASecondImportLeavesNoListOfTheFirstOne) {
   EXPECT_EQ(Import(layout, kernel::IniToText(first.output)).Value("GBRCapitaliseItem"), "absent");
 }
 
+TEST(Migration, NoPartOfADamagedFileIsMissingWithoutAWord) {
+  const std::string layout = "AddressLines=1\nLine1=TOWN\n", whole = "[A]\n" + layout;
+  const std::pair<std::string, const char*> cases[] = {
+      {"\n; [B\n+TOWN\n\x1A\n", nullptr},
+      {"[B\n" + layout, "line 4: [B"},
+      {"[a]\n" + layout, "line 4: [a]"},
+      {"[ ]\n" + layout, "line 4: [ ]"},
+      {"\x1A[B]\n" + layout, "line 5: AddressLines=1"},
+      {"line1=POST\n", "line 4: line1=POST"}};
+  for (const auto& [rest, told] : cases) {
+    const Import import(whole + rest);
+    EXPECT_EQ(import.Counts(), told != nullptr ? "0E 1W" : "0E 0W") << rest << import.Logged();
+    EXPECT_THAT(import.Logged(), HasSubstr(told != nullptr ? told : "FINISHED SECTION"));
+  }
+}
+
 TEST(Migration, TheLogSaysWhatIsWrongWithAFile) {
   Import empty("Line1=TOWN\n");
   EXPECT_EQ(empty.status, migration::kNoSections);
@@ -227,7 +243,7 @@ TEST(Migration, TheLogSaysWhatIsWrongWithAFile) {
 
   std::string towns;
   while (towns.size() < 1 << 20) towns += "TOWN POST ";
-  Import long_line("[A]\nAddressLines=1\nLine1=" + towns + "\n[B]\nAddressLines=-1\n");
+  Import long_line("[A]\nAddressLines=1\nLine1=" + towns + "\n[B]\nAddressLines=65537\n");
   EXPECT_EQ(long_line.status, 0);
   EXPECT_THAT(long_line.Logged(), HasSubstr("\"Line1\" has 1048579 characters"));
   EXPECT_THAT(long_line.Logged(), Not(HasSubstr("Unmatched")));

@@ -7,7 +7,9 @@
 #include "apps/zelmigrate/conversion/options.h"
 #include "apps/zelmigrate/conversion/settings.h"
 #include "kernel/error.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/ini/layout_lines.h"
+#include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -45,6 +47,41 @@ void WarnOfStrangeContent(std::string_view old_file, Log& log) {
     log.Warning(
         kernel::Format("The input file has a line of %zu characters; it may be damaged.", longest));
   }
+}
+
+// The old programs passed over them too, but somebody has written them.
+void WarnOfUnreadLines(const KXIni& input, Log& log) {
+  constexpr size_t kMostQuoted = 5, kLongestQuote = 60;
+  kernel::NameSet sections, keys;
+  std::string quoted;
+  size_t number = 0, count = 0;
+  bool is_hidden = false;  // by a section of the same name further up
+  const std::string text = kernel::IniToText(input);
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
+    ++number;
+    const std::string_view content = kernel::Trim(line.text);
+    bool is_read = content.empty() || content == "\x1A" || kernel::IsIniComment(content);
+    if (kernel::IsIniHeader(line.text)) {
+      const std::string name(kernel::Trim(line.section));
+      is_read = !name.empty() && sections.insert(name).second;
+      is_hidden = !is_read;
+      keys.clear();
+    } else if (is_hidden || kernel::IsFurtherIniLine(line.text)) {
+      is_read = true;  // or told of with what stands above
+    } else if (!line.key.empty()) {
+      is_read = keys.emplace(line.key).second;
+    }
+    if (is_read) continue;
+    if (++count > kMostQuoted) continue;
+    quoted += kernel::Format("\n               line %zu: ", number) +
+              kernel::Printable(content.substr(0, kLongestQuote));
+  }
+  if (count == 0) return;
+  if (count > kMostQuoted) quoted += "\n               ...";
+  log.Warning(
+      "The input file has damaged lines, or names that stand further up already.\n"
+      "               These have been left out, and all that is in such a section:" +
+      quoted);
 }
 
 // Where two old names differ only in what a new one cannot have, a number tells them apart.
@@ -126,8 +163,11 @@ KXStatus ConvertLayout(Layout& layout, uint16_t input_type, const std::vector<Ne
 
 KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayout>& made) {
   const std::string name = "\"[" + layout.old_section + "]\"";
-  layout.address_lines = static_cast<uint16_t>(layout.Number("AddressLines"));
-  layout.addenza_lines = static_cast<uint16_t>(layout.Number("AddenzaLines"));
+  const auto count = [&](const char* key) {
+    return static_cast<uint16_t>(std::clamp(layout.Number(key), 0, UINT16_MAX));
+  };
+  layout.address_lines = count("AddressLines");
+  layout.addenza_lines = count("AddenzaLines");
   if (layout.address_lines == 0) {
     layout.log.Write("\nNo address layout in section:  " + name + "\n" + kRule);
     if (layout.Has("Line1")) {
@@ -166,6 +206,7 @@ KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIn
           "                ************************\n");
       return kNoSections;
     }
+    WarnOfUnreadLines(input, log);
 
     log.Write(input_type == 0 ? "\n\nInput file type determined automatically..."
                               : "\n\nInput file type specified manually...");
