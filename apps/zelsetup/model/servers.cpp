@@ -156,6 +156,7 @@ KXStatus AddRenames(const std::vector<LayoutRename>& renames, SharedFile& file) 
 
 KXStatus TakeInChanges(SharedFile& file, const KXIni& text, KXIni& shared, bool& found) {
   const bool was_known = file.seen && !IsEmpty(*file.seen);
+  const bool was_away = !file.seen && file.reached.text;
   const KXIni before = std::exchange(file.seen, kernel::IniCopy(text)).value_or(KXIni());
   if (IsEmpty(text)) {
     file.reached = kernel::IniFromText("");
@@ -169,11 +170,13 @@ KXStatus TakeInChanges(SharedFile& file, const KXIni& text, KXIni& shared, bool&
     origin = kernel::IniCopy(before);
     RETURN_IF_ERROR(RenameLayouts(origin, file.missed_renames));
   } else {
-    const bool has_missed_saves = MirrorTimeOf(current) < MirrorTimeOf(shared);
-    RETURN_IF_ERROR(kernel::FindCommonOrigin(current, shared, has_missed_saves, origin));
+    // What has been deleted since the server was away is not something that only its file has.
+    const KXIni known = kernel::IniCopy(was_away ? file.reached : shared);
+    const bool has_missed_saves = MirrorTimeOf(current) < MirrorTimeOf(known);
+    RETURN_IF_ERROR(kernel::FindCommonOrigin(current, known, has_missed_saves, origin));
     file.reached = kernel::IniCopy(current);
     if (!has_missed_saves) {
-      RETURN_IF_ERROR(kernel::FindCommonOrigin(shared, current, false, file.reached));
+      RETURN_IF_ERROR(kernel::FindCommonOrigin(known, current, false, file.reached));
     }
   }
   // What belongs to its machine is of no use to the others.

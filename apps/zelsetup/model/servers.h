@@ -39,7 +39,8 @@ struct SharedFile {
   // What the file was when it was last read or written; nothing when it never was.
   std::optional<KXIni> seen = {};
   // As much of the shared configuration as has reached the file, but with the names that layouts
-  // have there now, and the renames that the file has missed.
+  // have there now, and the renames that the file has missed. Of a server that has not answered
+  // yet, it is what the others said when it was first asked.
   KXIni reached = {};
   std::vector<LayoutRename> missed_renames = {};
 };

@@ -127,6 +127,30 @@ TEST_F(ServerThreads, ASaveWhileOneIsDownLeavesWhatOthersHaveWrittenSinceTheLast
   EXPECT_EQ(editor.Layout("GBR", "Bills").comment, "Ann's");
 }
 
+TEST_F(ServerThreads, AServerThatWasAwayFromTheStartBringsNoDeletedLayoutBack) {
+  for (const SampleServer& server : servers_) {
+    server.copy.Set("KXDefault", "MirrorTime", "2000");
+    server.copy.Set("Orders", "GBRComment", "");
+    server.copy.Set("Labels", "GBRConfigured", "200");
+  }
+  servers_[2].copy.Set("Imported", "GBRConfigured", "200");
+  servers_[2].Kill();
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  const KXLayout& orders = editor.Layout("GBR", "Orders");
+  ASSERT_EQ(editor.model.DeleteLayoutSection(orders), 0);
+  orders.owner->RemoveLayout(&orders);
+  ASSERT_EQ(editor.Layout("GBR", "Labels").Rename(editor.model, "Bills"), 0);
+  EXPECT_EQ(editor.model.Save(), kNotMirrored);
+
+  servers_[2].Start();
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(OnEach("Orders", "GBRConfigured"), Each(""));
+  EXPECT_THAT(OnEach("Labels", "GBRConfigured"), Each(""));
+  EXPECT_THAT(OnEach("Bills", "GBRConfigured"), Each("200"));
+  EXPECT_THAT(OnEach("Imported", "GBRConfigured"), Each("200"));
+}
+
 TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll) {
   const char* const keys_of_data[] = {"NewInstalledData", "PreviousInstalledData",
                                       "AddressBookData"};

@@ -139,6 +139,9 @@ KXStatus CCfgConfiguration::JoinConfigurations(const std::vector<KXIni>& texts) 
     if (i == served || !texts[i].text) continue;
     RETURN_IF_ERROR(TakeInChanges(files_[i], texts[i], others_, found));
   }
+  for (SharedFile& file : files_) {
+    if (!file.seen) file.reached = kernel::IniCopy(others_);
+  }
   return 0;
 }
 
