@@ -4,6 +4,7 @@
 #include <signal.h>
 
 #include <QAction>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -310,6 +311,16 @@ TEST_F(SetupProgram, IncompleteNotificationsHoldTheirPageWithOneWarning) {
     person.Click(CNotifications::kAutoEmail);
     person.Command(cmd::kLayoutManager);
     EXPECT_EQ(gui::ControlId(&person.Page()), page::kLayoutManager);
+  });
+}
+
+TEST_F(SetupProgram, AFileMayHaveLettersThatTheConfigurationLacks) {
+  Session([](Administrator& person) {
+    QFileDialog dialog(&person.window);
+    dialog.show();
+    auto* name = dialog.findChild<QLineEdit*>();
+    name->insert("/srv/\u0414\u0430\u043D\u043D\u044B\u0435");
+    EXPECT_TRUE(name->text().endsWith(u'\u0435'));
   });
 }
 

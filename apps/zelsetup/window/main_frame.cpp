@@ -4,6 +4,7 @@
 #include <QActionGroup>
 #include <QApplication>
 #include <QCloseEvent>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QScreen>
@@ -346,7 +347,10 @@ void CMainFrame::SwitchPane() {
 // turns; here the control has it while the focus is on the page, and otherwise the menu.
 bool CMainFrame::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::Polish) {
-    if (auto* field = qobject_cast<QLineEdit*>(receiver)) gui::KeepTextStorable(*field);
+    // Files may have any name: a path is kept otherwise than texts are.
+    auto* field = qobject_cast<QLineEdit*>(receiver);
+    const bool is_path = field != nullptr && qobject_cast<QFileDialog*>(field->window()) != nullptr;
+    if (field != nullptr && !is_path) gui::KeepTextStorable(*field);
   }
   if (event->type() != QEvent::Shortcut || QApplication::activeWindow() != this) return false;
   const QKeySequence key = static_cast<QShortcutEvent*>(event)->key();
