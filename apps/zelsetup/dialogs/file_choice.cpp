@@ -3,10 +3,12 @@
 #include <QStringList>
 
 #include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/texts.h"
 #include "apps/zelsetup/texts.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/text.h"
+#include "kernel/error.h"
 #include "kernel/files/path.h"
 
 namespace zelsetup {
@@ -47,8 +49,11 @@ SharedDataSet ChooseDataSet(QWidget* parent, CCfgConfiguration& configuration,
                                    .button = gui::QtText(text::kActivateButton)};
   for (std::string path = folder; !(path = AskPath(parent, question, path)).empty();) {
     const gui::WaitCursor reading;
-    if (SharedDataSet set = configuration.GetDataSetInfo(path)) return set;
-    gui::Tell(parent, gui::QtText(text::kNotADataset, path));
+    SharedDataSet set;
+    const KXStatus status = configuration.GetDataSetInfo(path, set);
+    if (status == 0) return set;
+    const QString cause = gui::QtText(text::kCauseOfFailure, KXErrorText(status));
+    gui::Tell(parent, gui::QtText(text::kNotADataset, path) + "\n\n" + cause);
   }
   return nullptr;
 }

@@ -129,8 +129,8 @@ class CCfgConfiguration {
   KXLayout* CurrentLayout() const { return current_layout_; }
   // The base sets, as of the last Open or Reload.
   const std::vector<zelsetup::SharedDataSet>& GetInstalledDataSets() const { return data_sets_; }
-  zelsetup::SharedDataSet GetDataSetInfo(const std::string& path) {
-    return remote_.GetDataSetInfo(path);
+  [[nodiscard]] KXStatus GetDataSetInfo(const std::string& path, zelsetup::SharedDataSet& set) {
+    return remote_.GetDataSetInfo(path, set);
   }
   void AddSystemInfo(KXList* lines) const;
 

@@ -137,9 +137,11 @@ CIniEnv::Lines CHkcRemote::ListDataMaps() {
   return lines;
 }
 
-zelsetup::SharedDataSet CHkcRemote::GetDataSetInfo(const std::string& path) {
+KXStatus CHkcRemote::GetDataSetInfo(const std::string& path, zelsetup::SharedDataSet& set) {
   HKCInfoFromPath info{.client = Client(), .path = path};
-  return HKCDispatch(info) == 0 ? info.set : nullptr;
+  RETURN_IF_ERROR(HKCDispatch(info));
+  set = info.set;
+  return 0;
 }
 
 KXStatus CHkcRemote::GetDataSetSettings(const HKHDataSet& set, KXIni& settings) const {

@@ -61,8 +61,8 @@ class CHkcRemote : public CIniEnv {
   [[nodiscard]] KXStatus CollectBaseDataSets(std::vector<zelsetup::SharedDataSet>& sets);
   // "GBN,United Kingdom with names,GBR+GBRNAM" for each.
   Lines ListDataMaps();
-  // The base set in a file of the server, installed or not; null when there is none.
-  zelsetup::SharedDataSet GetDataSetInfo(const std::string& path);
+  // The base set in a file of the server, installed or not.
+  [[nodiscard]] KXStatus GetDataSetInfo(const std::string& path, zelsetup::SharedDataSet& set);
 
   // The record is one of GetDataMaps. The mapping layer gets the settings of its base set.
   [[nodiscard]] KXStatus SelectDataMap(const HKDataMap_t& map);

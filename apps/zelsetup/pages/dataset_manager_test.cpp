@@ -123,6 +123,7 @@ TEST_F(DatasetManager, ANewReleaseIsActivatedAndTheOldOneTidiedAway) {
     answers_.files = {QString::fromStdString(copy_.folder.Write("no.dts", "text")),
                       QString::fromStdString(old_folder + "/GBR.dts")};
     person.Click(CFileLoc::kAdd);
+    EXPECT_THAT(answers_.asked, testing::Contains(HasSubstr("no.dts'.\n\nCause: ")));
     EXPECT_EQ(copy_.Text(), before);
 
     answers_.files = {QString::fromStdString(new_folder + "/GBR.dts")};
