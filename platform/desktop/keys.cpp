@@ -60,9 +60,10 @@ constexpr ReplayKeyCode kBackspace = 0x08, kEscape = 0x1B, kPageUp = 0x21, kPage
                         kEnd = 0x23, kHome = 0x24, kInsert = 0x2D, kDelete = 0x2E,
                         kF1 = 0x70, kF4 = 0x73;
 constexpr ReplayKeyCode kKeysOfPrograms[] = {
-    kCtrl | 'A', kCtrl | 'B', kCtrl | 'C', kCtrl | 'F', kCtrl | 'I', kCtrl | 'N', kCtrl | 'O',
-    kCtrl | 'P', kCtrl | 'Q', kCtrl | 'S', kCtrl | 'T', kCtrl | 'U', kCtrl | 'V', kCtrl | 'W',
-    kCtrl | 'X', kCtrl | 'Y', kCtrl | 'Z', kCtrl | kShift | 'S', kCtrl | kShift | 'Z',
+    kCtrl | 'A', kCtrl | 'B', kCtrl | 'C', kCtrl | 'F', kCtrl | 'H', kCtrl | 'I', kCtrl | 'N',
+    kCtrl | 'O', kCtrl | 'P', kCtrl | 'Q', kCtrl | 'R', kCtrl | 'S', kCtrl | 'T', kCtrl | 'U',
+    kCtrl | 'V', kCtrl | 'W', kCtrl | 'X', kCtrl | 'Y', kCtrl | 'Z', kCtrl | kShift | 'S',
+    kCtrl | kShift | 'Z',
     kCtrl | kTabKey, kCtrl | kShift | kTabKey, kCtrl | kEnterKey, kCtrl | kBackspace,
     kCtrl | kEscape, kCtrl | kPageUp, kCtrl | kPageDown, kCtrl | kEnd, kCtrl | kHome,
     kCtrl | kInsert, kCtrl | kDelete, kCtrl | kF1, kCtrl | kF4, kCtrl | kAlt | kDelete,
