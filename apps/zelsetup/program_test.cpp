@@ -324,6 +324,15 @@ TEST_F(SetupProgram, AFileMayHaveLettersThatTheConfigurationLacks) {
   });
 }
 
+TEST_F(SetupProgram, InstalledDataThatCannotBeUsedAreNamedOnce) {
+  copy_.Set("KXDefault", "InstalledData", "gbr," ZEL_SAMPLE_DATA "\ndeu,/none");
+  Session([this](Administrator& person) {
+    EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("/none/deu: ")));
+    EXPECT_EQ(person.Configuration().Reload(), 0);
+    EXPECT_EQ(answers_.asked.size(), 1U);
+  });
+}
+
 TEST_F(SetupProgram, WithoutDataMappingsItOpensOnTheDatasetManager) {
   copy_.SetText("");
   Session([this](Administrator& person) {

@@ -9,7 +9,9 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "gui/framework/base/error_log.h"
 #include "kernel/error.h"
+#include "kernel/files/path.h"
 #include "kernel/ini/layout_keys.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/list.h"
 #include "kernel/memory.h"
 #include "kernel/program/language.h"
@@ -20,6 +22,7 @@ using namespace zelsetup;
 namespace {
 
 constexpr char kConfiguredKey[] = "Configured";
+constexpr size_t kMostNamed = 10;  // in one message
 
 bool HasOwnDefaultLayout(const KXIni& configuration, const std::string& mapping) {
   return SectionKeys(configuration, kDefaultSection, mapping).Number(kConfiguredKey, -1) >= 0;
@@ -209,10 +212,35 @@ void CCfgConfiguration::AddDataMap(const std::string& name, Lines& unreadable) {
   mappings_.push_back(std::move(mapping));
 }
 
+void CCfgConfiguration::WarnOfMissingData() {
+  Lines missing;
+  KXIni view = remote_.PrivateCopy();
+  for (const std::string& line :
+       kernel::IniLines(view, kDefaultSection, kernel::kInstalledDataKey)) {
+    const auto entry = kernel::InstalledDataLine::Parse(line);
+    const auto is_it = [&](const SharedDataSet& set) {
+      return kernel::EqualNoCase(set->file, entry->code) ||
+             kernel::EqualNoCase(set->name, entry->code);
+    };
+    if (!entry || std::ranges::any_of(data_sets_, is_it)) continue;
+    if (missing.size() == kMostNamed) {
+      missing.push_back("...");
+      break;
+    }
+    const std::string path = kernel::JoinPath(entry->folder, entry->code);
+    SharedDataSet found;
+    const KXStatus status = GetDataSetInfo(path, found);
+    if (status != 0) missing.push_back(path + ": " + KXErrorText(status));
+  }
+  const bool is_news = missing != missing_data_ && !missing.empty();
+  missing_data_ = std::move(missing);
+  if (is_news) Warn(gui::Text(text::kMissingData) + "\n\n" + kernel::Join(missing_data_, "\n"));
+}
+
 KXStatus CCfgConfiguration::RefreshDataMaps() {
-  constexpr size_t kMostNamed = 10;
   data_sets_.clear();
   RETURN_IF_ERROR(remote_.CollectBaseDataSets(data_sets_));
+  WarnOfMissingData();
   Lines unreadable;
   for (const HKDataMap_t& record : remote_.GetDataDetails()->maps) {
     if (FindDataMap(record.name) == nullptr) AddDataMap(record.name, unreadable);

@@ -221,6 +221,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus FillInDefaultLayout(const std::string& mapping, const KXIni& source,
                                              const KXIni& text) const;
   [[nodiscard]] KXStatus FillIn(const KXIni& source, const KXIni& text) const;
+  void WarnOfMissingData();
   void LoadLayouts(KXDataMap& mapping, Lines& unreadable);
   void MakeFirstCurrent();
   static Snapshot SnapshotOf(const KXDataMap& mapping);
@@ -246,6 +247,7 @@ class CCfgConfiguration {
 
   std::vector<std::unique_ptr<KXDataMap>> mappings_;
   std::vector<zelsetup::SharedDataSet> data_sets_;
+  Lines missing_data_;  // as the person has been told
   KXDataMap* current_mapping_ = nullptr;
   KXLayout* current_layout_ = nullptr;
   zelsetup::ReadSource read_source_ = zelsetup::ReadSource::kConfiguration;
