@@ -1,6 +1,7 @@
 // Names, suppression, moves and telephone numbers: the client with the real engine on the samples.
 #include "engine/verification/client/protocol/detail_flags.h"
 #include "engine/verification/client/search/testing/test_client.h"
+#include "kernel/error.h"
 
 namespace search_client {
 namespace {
@@ -261,6 +262,21 @@ TEST_F(MailingList, NobodyIsCalledDeadForAnother) {
        }) {
     EXPECT_EQ(Passed(client, row.input), row.expected) << row.input;
   }
+}
+
+TEST_F(MailingList, NobodyPassesForAliveBecauseTheFileOfTheDeadIsMissing) {
+  Install("GBR",
+          "@set GBR date=15/03/2026\n@order\nL2 S1 P1\n@settings file=\"" SAMPLE_SETTINGS
+          "/common.ini\" \"" SAMPLE_SETTINGS "/british.ini\" \"" SAMPLE_SETTINGS
+          "/gbr.ini\"\n@data\nL21:Anytown; S11:High^Street; P11:1\n"
+          "@suppression GBRMOR desc=Mortalities\nConfidLev type=number max=3\n"
+          "@ads GBRMOR key=MOR suppression=yes\n@order\nP1 N1 N2\n"
+          "L21:Anytown; S11:High^Street; P11:1; N11:Green; N21:Sarah +GBRMOR.ConfidLev=9\n",
+          {"GBRMOR"});
+  const ClientSetup setup = Setup("Suppression=GBRMOR,1\n", "GBR");
+  EXPECT_EQ(TestClient(setup).status, 0);
+  ASSERT_TRUE(std::filesystem::remove(kernel.folder.Path("GBRMOR.sdp")));
+  EXPECT_EQ(TestClient(setup).status, kFileNotFound);
 }
 
 // Lists have "Master" and "Parents of" in the column for titles.

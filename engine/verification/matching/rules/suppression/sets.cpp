@@ -144,6 +144,14 @@ bool IsServedByKeyFinder(const SLGInstance& instance, const SLGSuppressionSet& s
   return installed != nullptr && (installed->contents & HKHDataSet::kKeyFinderData) != 0;
 }
 
+// A data map may do without a set. But where it has the set's people and not what is known of them,
+// the file is missing or damaged, and the dead would come back as if they were alive.
+bool HasLostItsFile(const SLGInstance& instance, const SLGSuppressionSet& set) {
+  return HKHFindDataSet(set.name, HKHDataSet::kSuppression, *instance.data.map) == nullptr &&
+         HKHFindDataSet(set.name, HKHDataSet::kAdditional, *instance.data.map) != nullptr &&
+         !IsServedByKeyFinder(instance, set);
+}
+
 }  // namespace
 
 bool CountsAsAddress(const SLGInstance& instance, std::string_view data_set) {
@@ -181,6 +189,9 @@ KXStatus SLGSuppOpenServer(SLGInstance& instance) {
   WD2CreateInstance create{.map = data.map};
   RETURN_IF_ERROR(WD2Dispatch(create));
   for (const SLGSuppressionSet& set : instance.options.suppression_sets) {
+    if (matching::HasLostItsFile(instance, set)) {
+      return KXReportError(kFileNotFound, "Suppression set " + set.name + ".sdp");
+    }
     WD2OpenSet open{.instance = create.instance.get(),
                     .data_set = HKHFindDataSet(set.name, HKHDataSet::kSuppression, *data.map)};
     if (const KXStatus status = open.data_set != nullptr ? WD2Dispatch(open) : 0) {
