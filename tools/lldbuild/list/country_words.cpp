@@ -358,8 +358,8 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
     // "WE", "3F2" and "c", but neither "1.4.21" nor "zu"
     constexpr std::ptrdiff_t kMostLetters = 2;
     const std::ptrdiff_t letters = std::ranges::count_if(word, kernel::IsAnyLetter);
-    const bool is_short = letters < kMostLetters || kernel::HasDigit(word) ||
-                          (letters == kMostLetters && kernel::Upper(word) == word);
+    const bool is_short =
+        letters < kMostLetters || kernel::HasDigit(word) || kernel::Upper(word) == word;
     const bool is_code = ((letters <= kMostLetters && is_short) ||
                           word.find_first_not_of("IVX.") == word.npos) &&  // "III. Etage"
                          std::ranges::count_if(word, kernel::IsDigit) <= most_digits &&
@@ -402,8 +402,8 @@ size_t CountryWords::EndOfBuilding(std::string_view text, bool is_of_flat) const
         Has(WordKind::kBuilding, word) ||
         (Has(WordKind::kFirm, word) && Has(WordKind::kType, word)) ||  // "Court"
         (is_of_flat && (Has(WordKind::kFirm, word) || Has(WordKind::kType, word)));
-    const bool has_street = rest.find(' ') != rest.npos && streets_.HasType(rest) &&
-                            !Has(WordKind::kBuilding, FirstWord(rest));  // "White House Farm"
+    const bool has_street =
+        streets_.HasType(rest) && !Has(WordKind::kBuilding, FirstWord(rest));  // "White House Farm"
     if (is_building && has_street && !streets_.IsEstate(rest)) {
       return text.size() - rest.size();
     }

@@ -42,8 +42,7 @@ std::string_view WithoutBrackets(std::string_view text) { return text.substr(0, 
 bool IsCodeOfFlat(std::string_view text) {
   constexpr size_t kMostLetters = 2;
   const size_t letters = kernel::SkipWhile(text, 0, kernel::IsLetter);
-  return letters > 0 && letters <= kMostLetters && letters < text.size() &&
-         kernel::AreDigits(text.substr(letters));
+  return letters > 0 && letters <= kMostLetters && kernel::AreDigits(text.substr(letters));
 }
 
 // The fields of a row, by what their columns hold.
@@ -282,9 +281,9 @@ class CellReader {
          may_be_contact && !(contact = TakeContact(cell, words_, may_be_owner)).empty();) {
       address_.LoseNote(contact);
     }
-    const bool is_of_house = use == kPremise || use == kFlat;
-    if (is_of_house || HoldsStreet(use)) address_.LoseNote(TakeAmount(cell));
-    if ((is_of_house || HoldsStreet(use)) && IsDate(cell, words_)) {
+    if (use != kPremise && use != kFlat && !HoldsStreet(use)) return;
+    address_.LoseNote(TakeAmount(cell));
+    if (IsDate(cell, words_)) {
       address_.Lose(cell, "it is a date");
       cell.clear();
     }
@@ -396,14 +395,12 @@ class CellReader {
     const std::string_view thing = FirstWord(text);
     const std::string_view street = text.substr(0, words_.Streets().EndWithin(text));
     if (country_.number_follows_street) return false;
-    const bool is_plural = number.size() > 1 && number.ends_with('s') &&
-                           kernel::AreDigits(number.substr(0, number.size() - 1));
-    const bool is_multiple =  // "2x flats"
-        number.size() > 1 && number.ends_with('x') &&
+    const bool is_multiple =  // "47s" and "2x flats"
+        (number.ends_with('s') || number.ends_with('x')) &&
         kernel::AreDigits(number.substr(0, number.size() - 1));
     const bool is_part =  // "1/2 way down", but "1/2 Mill Rd" is a flat
         (number == "1/2" || number == "1/4" || number == "3/4") && kernel::Lower(thing) == thing;
-    if (is_plural || is_multiple || (is_part && !words_.Streets().HasType(text))) return true;
+    if (is_multiple || (is_part && !words_.Streets().HasType(text))) return true;
     return std::ranges::all_of(number, kernel::IsDigit) && words_.NamesThings(thing) &&
            !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
   }

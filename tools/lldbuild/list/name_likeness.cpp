@@ -52,9 +52,8 @@ bool IsWordOf(std::string_view word, std::string_view whole) {
 // "Wex", "Wxc", "Wxcombe" and "W" for Wexcombe, but not the "The" of "The Hill" for Tighes
 bool IsShortWord(std::string_view word, std::string_view whole) {
   if (kernel::HasDigit(word)) return kernel::EqualNoCase(word, whole);  // "Dublin 6" and "6W"
-  return IsWordOf(word, whole) &&
-         (HasNoVowel(word) || word.size() == 1 || kernel::StartsWithNoCase(whole, word) ||
-          kernel::ToUpper(word.back()) == kernel::ToUpper(whole.back()));
+  return IsWordOf(word, whole) && (HasNoVowel(word) || kernel::StartsWithNoCase(whole, word) ||
+                                   kernel::ToUpper(word.back()) == kernel::ToUpper(whole.back()));
 }
 
 }  // namespace

@@ -224,8 +224,7 @@ class OtherHouse {
   bool FollowsOwnStreet(std::string_view before) const {
     const std::string_view street =
         before.substr(0, before.size() - (before.ends_with('.') ? 1 : 0));
-    return words_.Country().number_follows_street && words_.Streets().HasType(street) &&
-           !words_.Streets().IsMereType(street) &&
+    return words_.Streets().IsOneWord(street) && !words_.Streets().IsMereType(street) &&
            kernel::FindNoCase(own_street_, street) != own_street_.npos;
   }
 

@@ -213,12 +213,11 @@ bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& nu
                         words_.Has(WordKind::kType, kernel::LastWord(behind)) &&
                         StepBetween(before_->value, number.value) > 0;
   if (is_numbered || is_named) return false;
-  const bool follows_number = before_ != nullptr && before_->word.empty();
-  if (follows_number && std::exchange(follows_unit_, false)) {
+  if (before_ != nullptr && before_->word.empty() && std::exchange(follows_unit_, false)) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
     before_ = nullptr;
   }
-  return follows_number || HasOwnHouse(use) || !address_.number.empty();  // "12345, 67 Avenue NW"
+  return HasOwnHouse(use) || !address_.number.empty();  // "12345, 67 Avenue NW"
 }
 
 // The same for a number that ends a name: the 7 of "99 Highway 7", "Concession Rd 7 E" and

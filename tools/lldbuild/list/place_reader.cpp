@@ -156,7 +156,6 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
   }
   if (parts_.size() == 1) PartOneLine();
   LoseNotesBehindTown();
-  if (!address_.town.empty()) return;
   const auto is_no_town = [this](std::string_view line) {
     const PlaceKind kind = KindOfPlace(line, words_);
     return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;

@@ -155,8 +155,7 @@ void RowNames::DoubtNumberOfStreet(const std::string& street) {
   const std::string_view first = kernel::TakeWord(behind);
   const bool begins_with_it = kernel::AreDigits(first) && !address_.number.empty() &&
                               !country_.number_follows_street && !words_.Habits().has_directions &&
-                              streets_.HasType(behind) && !streets_.IsMereType(behind) &&
-                              RowsOfStreet(street) < 2;
+                              streets_.HasType(behind) && RowsOfStreet(street) < 2;
   // "rue Haute 2912", but "Route 132"
   const std::string_view last = kernel::LastWord(street), begin = WithoutLastWord(street);
   const bool ends_with_it = words_.Has(WordKind::kLeadingType, first) &&

@@ -133,14 +133,13 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
            IsRemark(name.text, street->text);
   }
   if (words_.Has(WordKind::kAddressee, name.text)) return true;  // "Secretary"
-  const bool has_own_place = name.is_in_column && !IsRemark(name.text, "");
   const std::string_view last = kernel::LastWord(name.text);
   const bool has_number =  // unlike "ring 1st"
       kernel::HasDigit(last) && house_numbers::WithOtherOrdinal(last).empty();
   // "rose cottage", but not "tea garden"
   const bool names_house = words_.Has(WordKind::kBuilding, last) ||
                            (HasOwnCapitals(name.text) && words_.NamesHouse(name.text));
-  return !has_number && !has_own_place && !names_house && IsRemark(name.text, "");
+  return !has_number && !names_house && IsRemark(name.text, "");
 }
 
 bool RowNames::NamesBuilding(std::string_view name) const {

@@ -155,11 +155,9 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
         !is_flat && kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
-  // "3pm", "9-5" and "4.5 km"
-  const bool is_amount = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 ||
-                         IsTime(number.whole, words_) ||
-                         (kernel::IsAmong(kernel::CharAt(text, point), ".,") &&
-                          kernel::IsDigit(kernel::CharAt(text, point + 1)));
+  // "3pm" and "9-5"
+  const bool is_amount =
+      std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 || IsTime(number.whole, words_);
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
       !IsRemark(behind, street) &&

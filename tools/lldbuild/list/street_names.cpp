@@ -92,7 +92,7 @@ bool StreetNames::HasType(std::string_view street) const {
 bool StreetNames::IsRoad(std::string_view name) const {
   constexpr std::string_view kRoads = " street st road rd lane ln avenue ave drive dr close cl ";
   const std::string type = " " + kernel::Lower(TypeBehind(name)) + " ";
-  return type.size() > 2 && kRoads.find(type) != kRoads.npos;
+  return kRoads.find(type) != kRoads.npos;
 }
 
 // "Hauptstr", "Bahnhofpl" and "Dompl.", but "Loipl" is a village.
@@ -155,9 +155,7 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     // "Main St South", but "Main St South Tower"
     const std::string_view next = line.substr(std::min(at + 1, line.size()));
     const bool is_direction =  // nor "Main St north gable"
-        !DirectionOf(word).empty() &&
-        !(IsSmall(word) && !IsSmall(line.substr(0, end)) &&
-          IsSmall(line.substr(std::min(at + 1, line.size())))) &&
+        !DirectionOf(word).empty() && !(is_small && IsSmall(next)) &&
         !words_.Has(WordKind::kFirm, FirstWord(next));
     const bool begins_road =  // "Route 880 blue door", but "Concession 2 Brant"
         is_number && before.data() == line.data() &&
