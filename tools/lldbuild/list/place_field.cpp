@@ -100,14 +100,13 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
 }
 
 PlaceField ReadPlaceField(std::string text, const CountryWords& words) {
-  PlaceField field{.postcode = {}, .region = {}, .town = text};
+  PlaceField field;
   for (size_t at = 0; (at = text.find(" - ", at)) != text.npos;) text[at + 1] = kDash;
   field.postcode = FindCode(text, words.Country(), /*is_place=*/true);
   if (field.postcode.empty() && !words.Streets().HasType(text)) {
     field.postcode = TakeHalfCode(text, words.Country());
   }
   field.region = TakeRegion(text, words);
-  if (field.postcode.empty() && field.region.empty()) return field;
   field.town = WithoutGaps(text);
   std::ranges::replace(field.town, kDash, '-');
   return field;

@@ -63,7 +63,6 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
   const std::string whole(PlaceWithoutNote(town, words_, address_));
   town = whole;
   const std::string_view name = list_.TownWithin(whole, address_.postcode);
-  if (name.size() == whole.size()) return;
   const auto start = static_cast<size_t>(name.data() - whole.data());
   const std::string_view before = kernel::Trim(std::string_view(whole).substr(0, start)),
                          behind = kernel::Trim(std::string_view(whole).substr(start + name.size()));

@@ -394,10 +394,9 @@ void RowNames::SortFromStreet(size_t street) {
       LoseNote(name.text);  // "14 High Street and 3 Mill Lane"
       continue;
     }
-    const bool has_more = i + 1 < names_.size() && names_[i + 1].goes_on;  // "Ashby St Clement"
     const bool may_be_village = list_.IsEmpty() || list_.RowsOfPlace(name.text) > 1;
     const bool is_other =
-        i > street && !name.goes_on && !has_more && !may_be_village && streets_.IsRoad(name.text);
+        i > street && !name.goes_on && !may_be_village && streets_.IsRoad(name.text);
     if (i > street && IsPartBehindStreet(name.text)) {
       address_.LoseNote(name.text);
       continue;

@@ -90,13 +90,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   // "no # yet", but "Flat One"
   const bool counts_nothing =
       number.value.size() > 1 && IsRemark(number.value, "") && !words_.IsPart(number.whole);
-  const std::string_view unit =
-      number.whole.substr(kernel::SkipWhile(number.whole, 0, kernel::IsDigit));
-  const bool is_measure =  // "90' deep" and "8am"
-      kernel::IsAmong(number.whole.back(), "'\"%#") ||
-      (unit.size() > 1 && unit.size() < number.whole.size() &&
-       std::ranges::all_of(unit, kernel::IsAnyLetter) && IsRemark(unit, "") &&
-       !words_.Has(WordKind::kAddition, unit));
+  const bool is_measure = kernel::IsAmong(number.whole.back(), "'\"%#");  // "90' deep"
   const size_t point = numbers.EndOf(number);
   const size_t decimals = kernel::SkipWhile(text, point + 1, kernel::IsDigit);
   const bool has_decimals =  // "1.2km" and "9.45", but "Flat 1.2b"
@@ -155,8 +149,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
         !is_flat && kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
-  // "3pm" and "9-5"
-  const bool is_amount =
+  const bool is_other =  // "no 50", "14 et 22" and "9-5"
       std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 || IsTime(number.whole, words_);
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
@@ -165,7 +158,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
        (address_.number.empty() && HasOwnCapitals(behind)));
   const bool may_go_on = !kernel::HasLetter(behind) ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
-  return may_go_on && !is_amount ? text.size() : numbers.StartOf(number);
+  return may_go_on && !is_other ? text.size() : numbers.StartOf(number);
 }
 
 // Where words begin that are written otherwise than a name: the "blue" of "Kingsway blue door" and

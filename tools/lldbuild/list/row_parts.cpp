@@ -80,7 +80,7 @@ void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {
   const StreetNames& streets = words.Streets();
   const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
   const bool has_road = street == parts.end() || streets.IsRoad(street->text);
-  if (has_road || words.Country().number_follows_street) return;
+  if (has_road) return;
   const bool is_elsewhere = std::ranges::any_of(parts, [&](const ListPart& part) {
     std::string_view road = part.text;
     if (kernel::IsDigit(road[0])) kernel::TakeWord(road);

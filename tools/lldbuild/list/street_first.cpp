@@ -174,8 +174,7 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
     const bool is_pair = between == "/" && (after == 1 || after == 2);
     const bool is_greater = after > 0 || (after == 0 && !next.addition.empty());  // "14 u. 14a"
     const bool is_next =
-        is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
-        words_.Has(WordKind::kAnd, next.word);
+        is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_));
     const std::string_view behind = numbers.Behind(next);
     const bool is_count =  // "5 - 25 cm"
         HasNoVowel(FirstWord(behind)) && names_.IsRemark(behind, "");
