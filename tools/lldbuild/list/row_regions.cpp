@@ -176,17 +176,15 @@ bool PlaceReader::TakeCountyOffLines() {
   // "Alyth Perthshire" has a village, too.
   std::string& last = parts_.back().text;
   const size_t start = words_.CountyOf(last).empty() ? kernel::WordStart(last, last.size()) : 0;
-  const bool is_named = last.starts_with("Co");  // "County Antrim"
-  if (is_named && words_.NamesOtherRegion(last)) address_.country = last;
+  // "County Antrim"
+  if (last.starts_with("Co") && words_.NamesOtherRegion(last)) address_.country = last;
   // But "Dinas Powys" is a village, unless there is a Dinas.
   const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
-  const bool may_be_village = !address_.town.empty() && !is_named && start > 0 &&
-                              !list_.HasBelowStreet(village) &&
-                              list_.RowsOfTown(village, address_.postcode) == 0;
+  const bool may_be_village = !address_.town.empty() && start > 0 && !list_.HasBelowStreet(village);
   if (may_be_village) return false;
-  address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
+  address_.county = words_.CountyOf(std::string_view(last).substr(start));
   if (address_.county.empty()) return false;
-  last.resize(is_named ? 0 : start);
+  last.resize(start);
   kernel::TrimInPlace(last);
   if (last.empty()) parts_.pop_back();
   return true;
