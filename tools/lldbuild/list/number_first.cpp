@@ -130,8 +130,7 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
     const bool is_of_name =
         number.counts == Counts::kHouse &&
         (BeginsStreet(number, numbers, part.use) || EndsName(number, numbers, between, part) ||
-         (has_house && words_.PointsToNumber(between)) ||
-         (kernel::HasLetter(numbers.Behind(number)) && streets_.GoesOn(between)));
+         (has_house && words_.PointsToNumber(between)) || streets_.GoesOn(between));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));

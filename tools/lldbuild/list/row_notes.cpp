@@ -143,10 +143,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const std::string_view street = follows_street ? Last() : name;
   if (says_what_it_counts) {
     // "ground floor bell", but "Flat 4 burnt 2020" has a note
-    const bool is_flat =
-        kernel::IsDigit(number.value[0]) && words_.UnitType(number.word) == country_.flat;
-    const bool is_note =
-        !is_flat && kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
+    const bool is_flat = words_.UnitType(number.word) == country_.flat;
+    const bool is_note = !is_flat && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
   const bool is_other =  // "no 50", "14 et 22" and "9-5"
@@ -181,7 +179,7 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
          streets_.BeginsWithType(rest));
     const bool ends_name =  // "Church street North", but "rue du Lac fermé" is no farm
         (is_french ? !streets_.DirectionOf(word).empty() : words_.MayEndName(word)) &&
-        !(!rest.empty() && IsRemark(rest, name));
+        !IsRemark(rest, name);
     const bool goes_on = streets_.HasType(text) && !streets_.HasType(name);  // "Mill gap rd"
     const bool is_remark = (IsRemark(word, name) && !ends_name && !goes_on) ||
                            (kernel::IsDigit(word[0]) && !is_road && !streets_.GoesOn(name));

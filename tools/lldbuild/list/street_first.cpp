@@ -236,7 +236,7 @@ const Number* StreetFirstReader::FindHouse(const PartNumbers& numbers, ColumnUse
         (behind.empty() && kernel::HasLetter(number.whole.substr(0, 1)));
     if (!is_named && !begins_street && !has_sign && !follows_street) break;
     // "De Kuil 1 nr. 316"
-    const bool is_other = has_sign && !follows_street && kernel::LastWord(before).size() > 1 &&
+    const bool is_other = has_sign && kernel::LastWord(before).size() > 1 &&
                           !names_.NamesBuilding(before) &&
                           !streets_.MayBeCalled(before, house->value);
     if (is_other) address_.doubt = "nothing tells which number is the house's";

@@ -28,7 +28,6 @@ bool IsSmall(std::string_view text) {
 
 StreetNames::StreetNames(const ListCountry& country, const settings::Vocabulary& words)
     : country_(country), words_(words) {
-  if (country.streets != Streets::kWhole) return;
   for (const WordRow& row : words.Rows()) {
     if (row.kind != WordKind::kTypeEnding) continue;
     const std::string full = kernel::Lower(row.forms.front());
