@@ -191,9 +191,7 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
     const size_t blank = whole.find(' ');
     std::string plain(whole);
     std::erase(plain, ' ');
-    const auto fits = [](char c, char wanted) {
-      return c == wanted || (wanted == '*' && c != ' ');
-    };
+    const auto fits = [](char c, char wanted) { return c == wanted || wanted == '*'; };
     const bool has_hyphen = blank < code.size() && code[blank] == '-';  // "K7Z-4A1"
     if (has_hyphen) plain.insert(blank, "-");
     if (!std::ranges::equal(form, plain, fits)) continue;

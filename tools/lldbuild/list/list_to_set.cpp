@@ -349,7 +349,7 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
   }
-  if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
+  if (unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
   // "5 Main Street, Dromahair | Leitrim", where nobody else has a Dromahair

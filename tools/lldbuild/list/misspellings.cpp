@@ -192,7 +192,7 @@ class Places {
       const bool may_be_slip =
           place.rows == 1 || (better.rows >= kMany * place.rows && !place.has_namesake);
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
-      if (!is_slip && !IsShortened(name, place, meant, closeness)) {
+      if (!is_slip && !IsShortened(name, meant, closeness)) {
         const bool may_be_same =  // "Obam", where ten rows have Oban
             place.rows == 1 && better.rows >= kMany && closeness >= Closeness::kUnknown &&
             difference < kMostDoubtful && !LieApart(place, better);
@@ -217,12 +217,10 @@ class Places {
     }
   }
 
-  static bool IsShortened(const std::string& name, const Place& place, const std::string& meant,
-                          Closeness closeness) {
+  static bool IsShortened(const std::string& name, const std::string& meant, Closeness closeness) {
     // "NL" is short for a town where its postcode tells so.
     constexpr size_t kCountryLetters = 2;
-    const bool may_be_short = (!place.areas.empty() && closeness >= Closeness::kDistrict) ||
-                              name.size() > kCountryLetters;
+    const bool may_be_short = closeness >= Closeness::kDistrict || name.size() > kCountryLetters;
     return IsTownWithRegion(name, meant) || (may_be_short && IsShortFor(name, meant)) ||
            (closeness == Closeness::kStreet && IsPartOf(name, meant));
   }

@@ -53,7 +53,8 @@ class RowNames {
   void DoubtHouse(bool has_column);
   // Or if its number may count something else, by the word before it: "CA 14 Mill Road" is an
   // allotment, and "Job 14 Mill Road" no house either.
-  // So does a second one with a street: "14 Mill Road, Nether End, 3 High Street".
+  // So does a second one with a street: "14 Mill Road, Nether End, 3 High Street", unlike the flat
+  // of "14 Mill Road, Nether End, 2/1".
   void DoubtNumber(std::string_view before, bool has_street);
   // Or if the unit has a street of its own: "7 Mill Lane / Shop 19 High Street".
   void DoubtUnit(const house_numbers::Number& unit, std::string_view street);
