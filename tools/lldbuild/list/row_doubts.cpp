@@ -55,11 +55,9 @@ void RowNames::DoubtStreet() {
   const std::string& name = address_.street;
   DoubtShort(name);
   if (words_.Has(WordKind::kOr, name))
-    address_.doubt = name + " leaves it open";  // "31 or next door"
-  const bool is_quoted = name.size() > 1 && name.front() == '\'' && name.back() == '\'';
-  if (is_quoted || name.find('"') != name.npos) {  // Yacht "Marguerite"
-    address_.doubt = "nothing tells that " + name + " is a street";
-  }
+    address_.doubt = name + " leaves it open";           // "31 or next door"
+  const bool is_quoted = name.find('"') != name.npos ||  // Yacht "Marguerite"
+                         (name.size() > 1 && name.front() == '\'' && name.back() == '\'');
   const std::string_view first = FirstWord(name);
   const bool follows_verb =  // "1 of 3 houses" and "arbeitet Rathaus 210", but "v. Alphenweg 5"
       country_.IsSmallWord(name) ||
@@ -73,21 +71,19 @@ void RowNames::DoubtStreet() {
       (!house_numbers::WithOtherOrdinal(first).empty() && !words_.Has(WordKind::kType, second) &&
        !second.empty() && kernel::Lower(second) == second) ||
       IsDate(first, words_);
-  if (is_way) address_.doubt = "nothing tells that " + name + " is a street";
   const bool is_note =  // "hal bij spoor 9" in a list that has capitals
       country_.number_follows_street && !kernel::HasDigit(name) && kernel::Lower(name) == name &&
       HasOwnCapitals(address_.town) && name.find(' ') != name.npos && !streets_.HasType(name) &&
       RowsOfStreet(name) < 2;
-  if (is_note) address_.doubt = "nothing tells that " + name + " is a street";
+  if (is_quoted || follows_verb || is_way || is_note) {
+    address_.doubt = "nothing tells that " + name + " is a street";
+  }
   const bool is_former = words_.Has(WordKind::kFormer, first) && kernel::Lower(first) == first;
   if (is_former) address_.doubt = name + " is an old address";  // "was Mill Road 14"
-  if (follows_verb) address_.doubt = "nothing tells that " + name + " is a street";
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
       (name.ends_with('.') && streets_.IsMereType(name));
-  if (is_any) {
-    address_.doubt = "nothing tells which " + name + " it is";
-  }
+  if (is_any) address_.doubt = "nothing tells which " + name + " it is";
   // "14 | Wexcombe | Mill Court", but "Altdorf 7" is a house in a village without streets.
   const bool has_swapped = !country_.number_follows_street && !name.empty() &&
                            list_.RowsOfTown(name, "") > 1 &&
