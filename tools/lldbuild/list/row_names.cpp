@@ -339,19 +339,17 @@ void RowNames::Sort() {
   if (names_.empty()) return;
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
-    const bool is_building =  // but "7 Mill Lane, Shop 19 High Street"
-        (MayBeBuilding(names_[i].text) || words_.EndsLikeHouse(names_[i].text)) &&
-        RowsOfStreet(names_[i].text) == 0;
+    const bool is_street = RowsOfStreet(names_[i].text) > 0;
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
-    if (!is_building) address_.doubt = names_[i].text + " may be another house";
+    if (is_street) address_.doubt = names_[i].text + " may be another house";
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
   const auto buildings = std::span(names_).first(std::min(street, names_.size()));
   const bool is_road = street < names_.size() && streets_.IsRoad(names_[street].text);
   const bool has_road_before =  // "Mill Lane, 14 High Street" and "Mill Lane / High Street"
       is_road && std::ranges::any_of(buildings, [&](const Name& name) {
-        return name.sign == Sign::kType && streets_.IsRoad(name.text) &&
-               !kernel::HasDigit(name.text) && !kernel::EqualNoCase(name.text, names_[street].text);
+        return streets_.IsRoad(name.text) && !kernel::HasDigit(name.text) &&
+               !kernel::EqualNoCase(name.text, names_[street].text);
       });
   if (has_road_before) address_.doubt = "nothing tells which is its street";
   SortBuildings(buildings);

@@ -204,12 +204,11 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
 bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  // "rue des Pins gris" may be whole, and "rue du Lac vide" have a note, as "rue du Lac 2020" has.
+  // "rue des Pins gris" may be whole, and "rue du Lac vide" have a note.
   const std::string_view begin = WithoutLastWord(street);
-  const bool may_end_before =
-      words_.Has(WordKind::kLeadingType, names.front()) &&
-      streets_.DirectionOf(names.back()).empty() &&
-      (IsRemark(names.back(), begin) || (IsYear(names.back()) && !kernel::HasDigit(begin)));
+  const bool may_end_before = words_.Has(WordKind::kLeadingType, names.front()) &&
+                              streets_.DirectionOf(names.back()).empty() &&
+                              IsRemark(names.back(), begin);
   if (may_end_before && !list_.IsEmpty()) {
     return list_.EndOfStreet(street, address_.town) == street.size();
   }
@@ -236,10 +235,7 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);
   if (known > 0 || may_have_note || may_go_on_) return known == street.size();
-  return names.size() <= kMostWords || HasOwnCapitals(street) ||
-         std::ranges::any_of(names, [&](auto name) {
-           return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
-         });
+  return names.size() <= kMostWords || HasOwnCapitals(street);
 }
 
 }  // namespace lldbuild

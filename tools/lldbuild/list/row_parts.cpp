@@ -82,9 +82,7 @@ void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {
   const bool has_road = street == parts.end() || streets.IsRoad(street->text);
   if (has_road) return;
   const bool is_elsewhere = std::ranges::any_of(parts, [&](const ListPart& part) {
-    std::string_view road = part.text;
-    if (kernel::IsDigit(road[0])) kernel::TakeWord(road);
-    return (part.use == kPremise || part.use == kLine) && streets.IsRoad(road);
+    return (part.use == kPremise || part.use == kLine) && streets.IsRoad(part.text);
   });
   if (!is_elsewhere) return;
   const auto house = std::ranges::find(parts, kPremise, &ListPart::use);
