@@ -112,9 +112,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool is_choice = has_house && kernel::Lower(between) == between;
   if (is_choice && IsRemark(between, "")) return start_of(between);  // "67 or 69"
   // "33 Grey Road 25 blue house": no number of a house follows an American street.
-  const std::string numbered = std::string(name).append(" ").append(number.whole);
-  const bool is_of_road = rest.empty() && streets_.HasType(name) && streets_.MayHaveNumber(name) &&
-                          !(list_.HasStreet(name) && !list_.HasStreet(numbered));
+  const bool is_of_road = rest.empty() && streets_.HasType(name) && streets_.MayHaveNumber(name);
   if (is_of_road) return IsRemark(behind, name) ? start_of(behind) : text.size();
   if (!rest.empty()) {
     const bool is_note = !says_what_it_counts || IsRemark(rest, name);
