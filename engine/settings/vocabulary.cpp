@@ -1,5 +1,7 @@
 #include "engine/settings/vocabulary.h"
 
+#include <functional>
+
 #include "kernel/program/language.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -93,6 +95,19 @@ bool NamesCounty(const Vocabulary& words, std::string_view text) {
   return words.Has(WordKind::kRegion, text) || WithoutCounty(text).size() < text.size() ||
          (text.size() > kEnding.size() &&
           kernel::EqualNoCase(text.substr(text.size() - kEnding.size()), kEnding));
+}
+
+bool NamesCompanyForm(const Vocabulary& words, std::string_view text) {
+  // People put full stops and strokes between the letters, and blanks behind some.
+  const auto is_form = [&](std::string_view form) {
+    std::string letters(form);
+    std::erase_if(letters, std::not_fn(kernel::IsAlnum));
+    return words.Has(WordKind::kCompany, form) || words.Has(WordKind::kCompany, letters);
+  };
+  const auto is_other_word = [&](std::string_view word) {
+    return kernel::HasAlnum(word) && !words.Has(WordKind::kAnd, word) && !is_form(word);
+  };
+  return kernel::HasAlnum(text) && (is_form(text) || !kernel::AnyWord(text, is_other_word));
 }
 
 }  // namespace settings

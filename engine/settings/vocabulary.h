@@ -225,4 +225,7 @@ std::string_view WithoutCounty(std::string_view name);
 // "Aberdeenshire" say so themselves.
 bool NamesCounty(const Vocabulary& words, std::string_view text);
 
+// Whether a text says only how a firm is set up: "Ltd", "S.A.", "S.à r.l." and "GmbH & Co. KG".
+bool NamesCompanyForm(const Vocabulary& words, std::string_view text);
+
 }  // namespace settings

@@ -291,14 +291,12 @@ bool NamesOwnFirm(const LeftOver& left_over) {
   return true;
 }
 
-// The Ltd of "Sample Bakery Ltd", where the data have Sample Bakery.
+// The Ltd of "Sample Bakery Ltd" and the SARL of "SARL Exemple", where the data have neither.
 bool IsFormOfCompany(const LeftOver& left_over) {
-  if (!Is(left_over.Left(), datafiles::kOrganisation) || left_over.gap.inside) return false;
-  const settings::Vocabulary& words = left_over.instance.tables.habits->words;
-  for (std::string_view rest = left_over.text; kernel::HasAlnum(rest);) {
-    if (!words.Has(settings::WordKind::kCompany, TakeWord(rest))) return false;
-  }
-  return true;
+  return (Is(left_over.Left(), datafiles::kOrganisation) ||
+          Is(left_over.Right(), datafiles::kOrganisation)) &&
+         !left_over.gap.inside &&
+         settings::NamesCompanyForm(left_over.instance.options.habits->words, left_over.text);
 }
 
 // The "Stn Main" of "PO Box 20 Stn Main". Without the postcode the box of another post office may
