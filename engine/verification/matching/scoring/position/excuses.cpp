@@ -397,7 +397,11 @@ bool IsWordBeforePlace(const LeftOver& left_over) {
   const auto is_word = [&](std::string_view own) {
     return kernel::EqualNoCase(SLGKeepAlnum(own), word);
   };
-  return std::ranges::any_of(kWords, is_word) ||
+  // What lies near a town is not in it, unless a village there was typed.
+  const bool is_near = Is(left_over.Before(), datafiles::kPlace) &&
+                       left_over.instance.options.habits->words.Has(settings::WordKind::kBeside,
+                                                                    kernel::Trim(left_over.text));
+  return is_near || std::ranges::any_of(kWords, is_word) ||
          std::ranges::any_of(left_over.instance.Settings().LieuDitDesc.plain, is_word);
 }
 

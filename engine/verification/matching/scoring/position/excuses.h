@@ -47,7 +47,7 @@ bool BeginsPostcode(const LL2Data& record, std::string_view text);
 // Whether the text is the "The" of "The Grand Hotel", where the data have a Grand Hotel.
 bool IsArticleOfName(const LeftOver& left_over);
 // Whether the text is the "lieu-dit" of "lieu-dit La Chapelle", the "Co." of "Samplesbridge, Co.
-// Dublin", or the "OT" of "OT Beispielhausen".
+// Dublin", the "OT" of "OT Beispielhausen", or the "Nr" of "Sample Green, Nr Samplebury".
 bool IsWordBeforePlace(const LeftOver& left_over);
 // Whether the text is the "Unit" of "Unit 5", where the data have Apt 5.
 bool IsOtherWordOfFlat(const LeftOver& left_over);
