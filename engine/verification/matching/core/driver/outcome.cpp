@@ -3,18 +3,22 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/client/protocol/match_flags.h"
 #include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/client/protocol/trace_texts.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/record_queries.h"
+#include "engine/verification/matching/core/data/typedown_lookup.h"
 #include "engine/verification/matching/core/driver/known_firms.h"
 #include "engine/verification/matching/core/driver/other_firm.h"
 #include "engine/verification/matching/core/driver/other_names.h"
 #include "engine/verification/matching/core/types/flag_masks.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/typed_numbers.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -220,6 +224,36 @@ bool IsDoubtful(SLGInstance& instance) {
   return true;
 }
 
+// "11 Castle Terrace, Newport" in the town of Newport Sample, where the data have no Newport. All
+// else must be there: many towns have a Castle Terrace.
+bool LacksEndOfTown(SLGInstance& instance) {
+  const SLGMatch& best = instance.search.best;
+  const auto has = [&](uint16_t object) { return FindEntryOfObject(best.map, object) != nullptr; };
+  const bool has_address = best.IsWhole() && has(datafiles::kStreet) &&
+                           (has(datafiles::kPremise) || has(datafiles::kOrganisation));
+  if (best.figures.confidence != 0 || !has_address) return false;
+
+  const TokensView tokens = instance.request.tokens;
+  Gaps& gaps = ListGaps(tokens, best.map, instance.scratch.gaps);
+  std::erase_if(gaps, [&](const Gap& gap) { return !kernel::HasAlnum(TextOf(tokens, gap)); });
+  if (gaps.size() != 1 || gaps.front().size() != tokens[gaps.front().token].text.size())
+    return false;
+
+  const std::string town(kernel::Trim(TextOf(tokens, gaps.front())));
+  const auto begins_with_town = [&](std::string_view name) {
+    return kernel::StartsWithNoCase(name, town) &&
+           !kernel::IsAlnum(kernel::CharAt(name, town.size()));
+  };
+  const auto is_town = [&](const DDFElementCode& element, std::string_view names) {
+    return element.object == datafiles::kPlace && element.level > 0 &&
+           datafiles::AnyName(names, begins_with_town);
+  };
+  std::span<const TIXStageResult> places;
+  return SLGWalkElements(best.data, is_town) &&
+         SLGTypedownIndexSearch(instance, town, &places) == 0 &&
+         std::ranges::none_of(places, &TIXStageResult::exact);
+}
+
 void AdjustOutcome(SLGInstance& instance) {
   SearchState& search = instance.search;
   SLGMatch& best = search.best;
@@ -241,6 +275,7 @@ void AdjustOutcome(SLGInstance& instance) {
     best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
   }
   LowerConfidenceByCountry(instance, best);
+  if (LacksEndOfTown(instance)) best.figures.confidence = kAverageConfidence;
   if (best.HasRecord()) LeaveOutOtherFlat(instance, best);
   if (IsDoubtful(instance)) {
     best.match_flags |= MatchFlags::kFlaggedClose;
