@@ -140,8 +140,8 @@ std::string WithUnitForRange(const TypedNumbers& numbers);
 // "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
 // text.
 std::string WithLetterJoined(const TypedNumbers& numbers);
-// "5B Arbor Glen" for "5, B Arbor Glen" and "B/5 Arbor Glen", which may also be a flat there. Empty
-// for any other text.
+// "5B Arbor Glen" for "5, B Arbor Glen", "5/B Arbor Glen" and "B/5 Arbor Glen", which may also be a
+// flat there. Empty for any other text.
 std::string WithLetterAtHouse(const TypedNumbers& numbers);
 // "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
 // other text, and where nobody does.

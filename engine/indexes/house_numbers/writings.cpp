@@ -143,6 +143,10 @@ std::string WithUnitForRange(const TypedNumbers& numbers) {
 
 std::string WithLetterAtHouse(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
+  if (house != nullptr && IsLetter(house->addition)) {
+    const std::string_view between(house->value.end(), house->addition.begin());
+    return kernel::Trim(between) == "/" ? Replaced(numbers.Text(), between, "") : std::string();
+  }
   if (house == nullptr || house->whole != house->value) return {};
   if (house > numbers.All().data()) {
     const Number& unit = house[-1];
