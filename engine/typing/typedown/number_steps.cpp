@@ -298,7 +298,11 @@ class NumberRetry {
     const bool begins_with_number = kernel::IsDigit(kernel::CharAt(text, 0));
     const house_numbers::Number* house = begins_with_number ? numbers.House() : nullptr;
     const bool has_more = house != nullptr && (numbers.All().size() > 1 || !numbers.AreAll());
-    if (has_more) return 0;
+    // "contoh ave 3" is Contoh Avenue 3, and no house there.
+    const auto is_of_name = [&](const TIXReturnMatch& street) {
+      return place == kEndsText && kernel::LastWord(street.text) == text;
+    };
+    if (has_more || std::ranges::any_of(streets, is_of_name)) return 0;
 
     house_numbers::TypedLine line = numbers;
     // Behind the street a further digit names another house, but "5b" may become 5 bis.
