@@ -108,7 +108,7 @@ KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
   search.sSearch = EntryText(request.text);
   search.search_text = request.text;
   std::string text = indexes::WithRoadNumbersApart(*instance.data->habits, request.text);
-  house_numbers::WriteOutFractions(*instance.data->habits, text);
+  house_numbers::PartNumbers(*instance.data->habits, text);
   UFEngineSearch engine_search = EngineSearchOf(instance, request);
   engine_search.text = text;
   return NoteEarlyEnd(search, UFEngineDispatch(instance, engine_search));
@@ -120,7 +120,7 @@ KXStatus Refine(UFInstance& instance, std::string_view text) {
   std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
   work = house_numbers::WithPlainPostcode(habits, work);
   work = WithArticlesJoined(habits, indexes::WithRoadNumbersApart(habits, work));
-  house_numbers::WriteOutFractions(habits, work);
+  house_numbers::PartNumbers(habits, work);
   search.last_move = Move::kRefine;
   search.neighbours_unknown = false;
   if (InitialList* list = search.initial.AtLevel(instance.steps.top())) list->Reset();

@@ -156,8 +156,9 @@ std::string WithNameBeforeHouse(const TypedNumbers& numbers);
 // "104 Main St #102" for the "104 Main St 102" of those who leave out the word for a unit, where
 // the number stands before the street. Empty for any other text.
 std::string WithUnitMarked(const TypedNumbers& numbers);
-// "12 1/2" for "12½", which filters would take for the house 12, and for "12-1/2".
-void WriteOutFractions(const Habits& habits, std::string& text);
+// "12 1/2" for "12½", which filters would take for the house 12, and for "12-1/2"; and "22 1ºB" for
+// the "22-1ºB" of a Spanish flat.
+void PartNumbers(const Habits& habits, std::string& text);
 // "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other
 // text.
 std::string WithFloorAsAddition(const TypedNumbers& numbers);

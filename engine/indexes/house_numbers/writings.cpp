@@ -226,7 +226,18 @@ std::string WithNameBeforeHouse(const TypedNumbers& numbers) {
   return {};
 }
 
-void WriteOutFractions(const Habits& habits, std::string& text) {
+void PartNumbers(const Habits& habits, std::string& text) {
+  for (size_t at = 1; habits.has_doors && at < text.size(); ++at) {
+    const std::string_view before = std::string_view(text).substr(0, at),
+                           behind = std::string_view(text).substr(at + 1);
+    if (!kernel::IsAmong(text[at], "-/") || !IsDigit(before.back())) continue;
+    const size_t floor = DigitsAt(behind);
+    const char door = CharAt(behind, floor);
+    // But "22-24B" are two houses.
+    const bool has_letter = IsAnyLetter(door) && !kernel::IsAlnum(CharAt(behind, floor + 1)) &&
+                            !IsGreater(behind, kernel::LastWord(before));
+    if (floor > 0 && (kernel::IsAmong(door, "\xBA\xAA") || has_letter)) text[at] = ' ';
+  }
   constexpr std::pair<char, std::string_view> kFractions[] = {
       {'\xBC', " 1/4"}, {'\xBD', " 1/2"}, {'\xBE', " 3/4"}};
   for (const auto& [sign, digits] : kFractions) {

@@ -341,7 +341,7 @@ std::string SLCApplySubstitutions(const ClientSettings& settings, std::string_vi
     if (text[0] != '"') converted += text[0];
     text.remove_prefix(1);
   }
-  house_numbers::WriteOutFractions(*settings.habits, converted);
+  house_numbers::PartNumbers(*settings.habits, converted);
   WriteOutNumeroSign(converted);
   kernel::CutAt(converted, tokeniser::kLongestText);
   return converted;
