@@ -293,8 +293,9 @@ bool NamesOwnFirm(const LeftOver& left_over) {
 
 // The Ltd of "Sample Bakery Ltd" and the SARL of "SARL Exemple", where the data have neither.
 bool IsFormOfCompany(const LeftOver& left_over) {
-  return (Is(left_over.Left(), datafiles::kOrganisation) ||
-          Is(left_over.Right(), datafiles::kOrganisation)) &&
+  const bool follows_firm = Is(left_over.IsWholeToken() ? left_over.Before() : left_over.Left(),
+                               datafiles::kOrganisation);
+  return (follows_firm || Is(left_over.Right(), datafiles::kOrganisation)) &&
          !left_over.gap.inside &&
          settings::NamesCompanyForm(left_over.instance.options.habits->words, left_over.text);
 }
