@@ -427,16 +427,23 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
 }
 
 bool IsAtOtherDoor(const SLGInstance& instance, const LL2Data& record) {
+  using house_numbers::Counts;
   const house_numbers::Habits& habits = *instance.options.habits;
-  return std::ranges::any_of(instance.request.tokens, [&](const SLGToken& token) {
-    if (!token.MayBe(datafiles::kPremise)) return false;
+  bool has_unit = false, has_other_floor = false;
+  for (const SLGToken& token : instance.request.tokens) {
+    if (!token.MayBe(datafiles::kPremise)) continue;
     const house_numbers::TypedNumbers numbers(habits, token.text);
-    return std::ranges::any_of(numbers.All(), [&](const house_numbers::Number& number) {
-      return number.IsWithinHouse()
-                 ? !AnswerAlone(habits, number, record).IsThere()
-                 : house_numbers::IsNeighbour({habits, {&number, 1}, &number}, record);
-    });
-  });
+    for (const house_numbers::Number& number : numbers.All()) {
+      const bool is_other = number.IsWithinHouse() ? !AnswerAlone(habits, number, record).IsThere()
+                                                   : house_numbers::IsNeighbour(
+                                                         {habits, {&number, 1}, &number}, record);
+      if (is_other && number.counts != Counts::kFloor) return true;
+      has_other_floor |= is_other;
+      has_unit |= number.counts == Counts::kUnit;
+    }
+  }
+  // The data need not know the floor of "2nd Floor, Suite 200".
+  return has_other_floor && !has_unit;
 }
 
 bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map) {
