@@ -139,8 +139,9 @@ std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed
     for (const TextFilter& rule : *rules) {
       if (!characters.MayHaveAll(rule.needs)) continue;
       const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
-      const bool is_box = rule.object == datafiles::kPoBox && (rule.flags & TextFilter::kS) != 0;
-      if (!is_name && !is_box) continue;
+      // "PO Box 5" and "gff", which is the Ground Floor Flat
+      const bool is_unit = rule.object == datafiles::kPoBox || rule.object == datafiles::kPremise;
+      if (!is_name && !(is_unit && (rule.flags & TextFilter::kS) != 0)) continue;
       TextFilter applied = rule;
       std::erase(applied.pattern, '.');
       applied.flags &= ~left_out;

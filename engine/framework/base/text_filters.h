@@ -28,9 +28,9 @@ bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word);
 // Whether a text that is still being typed may become a box: "post off", "c.p.", "box".
 bool MayNameBox(const DDFBrenvikRecord& record, std::string_view begun);
 
-// The name of a street or place as the data have it: "12 Station Road" for "12 station rd.". Empty
-// when no filter applies. Filters for the places that are left out, flags of TextFilter, do not act
-// there: West Hill is "W Hl" in American data, but may also be "W Hill" or "West Hl".
+// The name of a street, place or flat as the data have it: "12 Station Road" for "12 station rd.".
+// Empty when no filter applies. Filters for the places that are left out, flags of TextFilter, do
+// not act there: West Hill is "W Hl" in American data, but may also be "W Hill" or "West Hl".
 std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
                           uint32_t left_out = 0);
 
