@@ -126,6 +126,19 @@ bool HasWord(std::string_view name, std::string_view word, bool may_be_begun, ui
   return false;
 }
 
+// Makes "j b clement" of "j.-b. clement" and "j.b. clement". But the B of "B-9" is a flat.
+void PartInitials(std::string& text) {
+  for (size_t at = 1; at < text.size(); ++at) {
+    const char before = text[at - 1];
+    const bool follows_initial =
+        kernel::IsSpace(before) ||
+        (kernel::IsAnyLetter(before) && !kernel::IsAlnum(kernel::CharAt(text, at - 2)));
+    const bool is_sign = kernel::IsAmong(text[at], ".-");
+    if (is_sign && follows_initial && !kernel::IsDigit(kernel::CharAt(text, at + 1)))
+      text[at] = ' ';
+  }
+}
+
 }  // namespace
 
 TypedWords::TypedWords(std::string_view text,
@@ -137,9 +150,13 @@ TypedWords::TypedWords(std::string_view text,
       if (Fits(typed, full, true)) other_forms.push_back(brief);
       if (Fits(typed, brief, true)) other_forms.push_back(full);
     }
-    // The last word, and the V of "cours v hugo", but not the S of "s main".
+    // The last word, and the V of "cours v hugo", but not the S of "s main". Behind an initial
+    // stands another one: the B of "j b clement" is no bis.
+    const bool follows_initial =
+        !words_.empty() && words_.back().typed.size() == 1 && words_.back().may_be_begun;
     const bool may_be_begun =
-        !kernel::HasAlnum(text) || (other_forms.empty() && indexes::MayBeShortName(typed));
+        !kernel::HasAlnum(text) ||
+        ((other_forms.empty() || follows_initial) && indexes::MayBeShortName(typed));
     words_.push_back({typed, std::move(other_forms), may_be_begun});
   }
 }
@@ -169,6 +186,7 @@ std::vector<std::string> OtherSpellings(const settings::Habits& habits,
   // "528, North Street" is 528 North Street.
   std::string text(typed.substr(0, kLongestKey));
   std::ranges::replace(text, ',', ' ');
+  PartInitials(text);
   kernel::CollapseBlanks(text);
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
   SpellingList spellings(habits, filters, typed);
