@@ -224,8 +224,27 @@ bool IsDoubtful(SLGInstance& instance) {
   return true;
 }
 
-// "11 Castle Terrace, Newport" in the town of Newport Sample, where the data have no Newport. All
-// else must be there: many towns have a Castle Terrace.
+// Whether the town of the record has a longer name than that, which is no other place's.
+bool IsBeginningOfTown(SLGInstance& instance, const LL2Data& record, std::string_view typed) {
+  const auto begins_name = [&](std::string_view name) {
+    return kernel::StartsWithNoCase(name, typed) &&
+           !kernel::IsAlnum(kernel::CharAt(name, typed.size()));
+  };
+  const uint16_t language = instance.tables.common->language;
+  const auto is_town = [&](const DDFElementCode& element, std::string_view names) {
+    return element.object == datafiles::kPlace && element.level > 0 &&
+           datafiles::AnyName(names, [&](std::string_view name) {
+             return begins_name(name) || begins_name(kernel::Fold(0, language, name));
+           });
+  };
+  std::span<const TIXStageResult> places;
+  return SLGWalkElements(record, is_town) &&
+         SLGTypedownIndexSearch(instance, typed, &places) == 0 &&
+         std::ranges::none_of(places, &TIXStageResult::exact);
+}
+
+// "11 Castle Terrace, Newport" in the town of Newport Sample, where the data have no Newport. House
+// and street must be there: many towns have a Castle Terrace.
 bool LacksEndOfTown(SLGInstance& instance) {
   const SLGMatch& best = instance.search.best;
   const auto has = [&](uint16_t object) { return FindEntryOfObject(best.map, object) != nullptr; };
@@ -234,24 +253,12 @@ bool LacksEndOfTown(SLGInstance& instance) {
   if (best.figures.confidence != 0 || !has_address) return false;
 
   const TokensView tokens = instance.request.tokens;
-  Gaps& gaps = ListGaps(tokens, best.map, instance.scratch.gaps);
-  std::erase_if(gaps, [&](const Gap& gap) { return !kernel::HasAlnum(TextOf(tokens, gap)); });
-  if (gaps.size() != 1 || gaps.front().size() != tokens[gaps.front().token].text.size())
-    return false;
-
-  const std::string town(kernel::Trim(TextOf(tokens, gaps.front())));
-  const auto begins_with_town = [&](std::string_view name) {
-    return kernel::StartsWithNoCase(name, town) &&
-           !kernel::IsAlnum(kernel::CharAt(name, town.size()));
-  };
-  const auto is_town = [&](const DDFElementCode& element, std::string_view names) {
-    return element.object == datafiles::kPlace && element.level > 0 &&
-           datafiles::AnyName(names, begins_with_town);
-  };
-  std::span<const TIXStageResult> places;
-  return SLGWalkElements(best.data, is_town) &&
-         SLGTypedownIndexSearch(instance, town, &places) == 0 &&
-         std::ranges::none_of(places, &TIXStageResult::exact);
+  return std::ranges::any_of(
+      ListGaps(tokens, best.map, instance.scratch.gaps), [&](const Gap& gap) {
+        const std::string_view text = TextOf(tokens, gap);
+        return gap.HasLeft() && text.size() == tokens[gap.token].text.size() &&
+               kernel::HasAlnum(text) && IsBeginningOfTown(instance, best.data, kernel::Trim(text));
+      });
 }
 
 void AdjustOutcome(SLGInstance& instance) {
