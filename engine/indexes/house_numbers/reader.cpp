@@ -226,10 +226,12 @@ class Reader : TextWords {
            (ending.empty() || IsLetter(ending) || IsOneOf(ending, kOrdinalSigns));
   }
 
-  // The "th", "dcha", 4 or "dør 4" behind a floor.
+  // The "th", "dcha", 4, "dør 4" or "puerta B" behind a floor.
   size_t ReadSide(const Word& floor) {
     const Word side = WithSecondOfDoor(WordFrom(floor.end)), number = Next(side);
-    if (habits_.has_sides && IsUnit(side.text) && IsDoor(number.text)) {
+    const bool has_door =
+        (habits_.has_sides && IsDoor(number.text)) || (habits_.has_doors && IsLetter(number.text));
+    if (has_door && IsUnit(side.text)) {
       return Add(Counts::kDoor, side.start, number.end, {.value = number.text});
     }
     return IsDoor(side.text) ? Add(Counts::kDoor, side.start, side.end, {.value = side.text})
