@@ -195,13 +195,23 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
   return 0;
 }
 
+// Whether the text is "suite 3", and no entry is called a suite. Units go by many words, so that a
+// Unit 3 was found.
+bool NamesOtherUnit(const house_numbers::TypedNumbers& typed, const UFPicklist& refined) {
+  const std::string_view word = typed.AreWithinHouse() ? typed.All().front().word : "";
+  return word.size() > 1 && std::ranges::none_of(refined.entries, [&](const auto& held) {
+           return kernel::HoldsWords(held->sPicklist, word);
+         });
+}
+
 // A name may also be that of a firm or flat in one of the houses: there is another Tesco.
 // `not_held` tells how many are too many to be listed.
 KXStatus AddNamedWithin(UFInstance& instance, const UFPicklist& list, UFPicklist& refined,
                         uint32_t* not_held) {
   const std::string& text = refined.sSearch;
-  const bool is_name = kernel::HasLetter(text) &&
-                       house_numbers::TypedNumbers(*instance.data->habits, text).All().empty();
+  const house_numbers::TypedNumbers numbers(*instance.data->habits, text);
+  const bool is_name =
+      kernel::HasLetter(text) && (numbers.All().empty() || NamesOtherUnit(numbers, refined));
   if (!is_name || refined.entries.empty() || list.ptStepFrom == nullptr || !HasMoreBelow(list)) {
     return 0;
   }
