@@ -82,6 +82,7 @@ class CellReader {
       case kRegion:
         return AddRegion(cell);
       case kNameless:
+        if (words_.NamesOtherCountry(cell, /*may_be_town=*/false)) address_.told_country = cell;
         return address_.Lose(cell, "its column has no name");
       case kFirm:
         return AddFirm(cell);

@@ -1090,7 +1090,7 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Long Dock,Quay Road,Hopton,AB1 2CD\n"),
             "L21:Hopton; S11:Quay^Road; C11:AB1 2CD; O11:Long Dock\n");
   EXPECT_EQ(Addresses("Firma,Straße,Zusatz,Ort,Notiz\nHauptstr. 5,Orr,2. OG,Musterstadt,\n"
-                      "Orr,Hauptstr. 7,,2. OG re,\n"
+                      "Orr,Hauptstr. 7,,2. OG re,\nOrr,Kerklaan 7,,NL Wexdorp,\n"
                       "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n"
                       "Orr,Hauptstr. 11,,Musterstadt,ab 1.9. Marktallee 33\n",
                       "DEU"),

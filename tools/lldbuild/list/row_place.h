@@ -49,7 +49,7 @@ class PlaceReader {
   void ReadCountryOfPostcode();
   bool EndsWithOtherState(std::string_view text) const;
   bool IsCountry(std::string_view text, bool may_be_town = true);
-  bool EndsWithOtherLetters(std::string_view town) const;
+  bool HasOtherLetters(std::string_view town) const;
   void TakeCountryOffTown();
   void TakeRegionForTown();
   size_t StartOfCounty(std::string_view town) const;

@@ -46,13 +46,16 @@ bool PlaceReader::IsCountry(std::string_view text, bool may_be_town) {
   return true;
 }
 
-// "Lembach (F)", where people write such letters before a postcode too
-bool PlaceReader::EndsWithOtherLetters(std::string_view town) const {
+// "Lembach (F)" and "NL Wexdorp", where people write such letters before a postcode too
+bool PlaceReader::HasOtherLetters(std::string_view town) const {
   constexpr std::string_view kNeighbours = " A B CH CZ D DK F FL I L NL PL ";
   const size_t open = town.rfind('(');
-  if (country_.postcode_letters.empty() || open == town.npos || !town.ends_with(')')) return false;
+  const bool ends_with_them = open != town.npos && town.ends_with(')');
+  const std::string_view first = FirstWord(town);
+  if (country_.postcode_letters.empty() || (!ends_with_them && first.size() != 2)) return false;
   const std::string letters =
-      " " + std::string(town.substr(open + 1, town.size() - open - 2)) + " ";
+      " " + std::string(ends_with_them ? town.substr(open + 1, town.size() - open - 2) : first) +
+      " ";
   return kNeighbours.find(letters) != kNeighbours.npos &&
          country_.postcode_letters.find(letters) == country_.postcode_letters.npos;
 }
@@ -67,7 +70,7 @@ void PlaceReader::TakeCountryOffTown() {
   const bool lies_abroad =
       !has_own_code && words_.AllProvinces().Find(address_.county) == nullptr &&
       list_.RowsOfTown(town, "") < 3 && (words_.LiesAbroad(town) || is_other_state);
-  if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
+  if (words_.NamesOtherCountry(town) || HasOtherLetters(town) || lies_abroad) {
     address_.country = town;
   }
   // "Buckow (Märk. Schweiz)" says in which region it is.

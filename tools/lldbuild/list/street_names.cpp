@@ -174,7 +174,8 @@ size_t StreetNames::EndWithin(std::string_view line) const {
 
 bool StreetNames::MayHaveNumber(std::string_view street) const {
   const std::string_view type = WithoutPoint(kernel::LastWord(street));
-  return words_.Has(WordKind::kNumberedRoad, type) ||
+  const bool is_short = type.size() < 3 && type != street;  // the "Cr" of "Mill Cr", no County Road
+  return (words_.Has(WordKind::kNumberedRoad, type) && !is_short) ||
          (country_.streets == Streets::kCanadian &&
           (kernel::EqualNoCase(type, "Road") || kernel::EqualNoCase(type, "Rd")));
 }
