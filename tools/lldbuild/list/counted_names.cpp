@@ -44,6 +44,10 @@ std::string_view RouteCalled(std::string_view name, const CountryWords& words) {
   return {};
 }
 
+std::string RouteOf(std::string_view name, std::string_view number) {
+  return std::string(name).append(" ").append(number);
+}
+
 // Whether a number behind the name belongs to it.
 bool IsCounted(std::string_view name, const CountryWords& words) {
   return words.Boxes().Has(name) || words.Has(WordKind::kPlot, kernel::LastWord(name)) ||
@@ -64,6 +68,12 @@ std::optional<Route> FindRoute(std::string_view text, const CountryWords& words)
     if (!is_number) continue;
     const std::string_view before = text.substr(0, digit), name = WithoutSign(before, words);
     const size_t comma = name.rfind(',') + 1;
+    const size_t part_end = std::min(text.find(',', end), text.size());
+    const std::string_view behind = kernel::Trim(text.substr(end, part_end - end));
+    if (const std::string_view route = RouteCalled(behind, words);
+        comma == name.size() && !route.empty()) {  // "Nether End, 10 RD"
+      return Route{digit, part_end, RouteOf(route, text.substr(digit, end - digit))};
+    }
     for (size_t at = std::max(from, comma); at < name.size(); at = kernel::WordEnd(name, at)) {
       at = kernel::SkipWhile(name, at, [](char c) { return !kernel::IsAnyLetter(c); });
       const std::string_view route = RouteCalled(name.substr(at), words);
@@ -75,7 +85,7 @@ std::optional<Route> FindRoute(std::string_view text, const CountryWords& words)
       const bool has_sign = name.size() < kernel::Trim(before).size();
       const bool is_small = kernel::Upper(name.substr(at)) != name.substr(at);
       if (may_be_type && (has_sign || is_small)) continue;  // "School Rd #3" and "School Rd 3"
-      return Route{at, end, std::string(route).append(" ").append(text.substr(digit, end - digit))};
+      return Route{at, end, RouteOf(route, text.substr(digit, end - digit))};
     }
   }
   return {};

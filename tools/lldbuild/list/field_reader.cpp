@@ -60,7 +60,8 @@ class CellReader {
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     const bool is_call = cell.find('!') != cell.npos;  // "DOG!", but "Westward Ho!" is a village
     TakeOthers(cell, use);
-    if (use == kRound && kernel::IsDigit(kernel::CharAt(cell, 0))) cell.insert(0, "RD ");
+    const bool is_number = kernel::IsDigit(kernel::CharAt(cell, 0)) && FirstWord(cell) == cell;
+    if (use == kRound && is_number) cell.insert(0, "RD ");
     if (use == kRound || IsOfAddress(use)) {
       cell = WithoutNumberSigns(cell, words_);
       const size_t at = cell.find(" @ ");
@@ -328,7 +329,8 @@ class CellReader {
     const std::string_view village = PlaceWithoutNote(name, words_, address_);
     const bool lies_beside = village.data() != name.data() && names_.RowsOfPlace(village) == 0 &&
                              names_.RowsOfTown(village, "") == 0;
-    if (!kernel::HasDigit(village) && !lies_beside) return village;
+    const bool is_mere_round = words_.Has(settings::WordKind::kRound, village);
+    if (!kernel::HasDigit(village) && !lies_beside && !is_mere_round) return village;
     address_.Lose(village, "it names no village");
     return {};
   }

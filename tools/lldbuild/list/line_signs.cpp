@@ -100,9 +100,12 @@ bool HoldsTwoHouses(std::string_view line, const CountryWords& words) {
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
   const std::string_view next = line.substr(stroke + 3);
-  if (!kernel::HasDigit(line)) {  // "Mill Farm / Dale Farm"
-    return words.Has(WordKind::kBuilding, kernel::LastWord(line.substr(0, stroke))) &&
-           words.Has(WordKind::kBuilding, kernel::LastWord(next));
+  if (!kernel::HasDigit(line)) {  // "Mill Farm / Dale Farm" and "Ashby / Hopton / Wexcombe"
+    const std::string_view name = line.substr(0, stroke);
+    const bool are_places =
+        next.find(" / ") != next.npos && !words.NamesHouse(name) && !words.Streets().HasType(name);
+    return are_places || (words.Has(WordKind::kBuilding, kernel::LastWord(name)) &&
+                          words.Has(WordKind::kBuilding, kernel::LastWord(next)));
   }
   return kernel::IsDigit(line[0]) && kernel::IsDigit(next[0]) &&
          kernel::HasLetter(line.substr(0, stroke)) && kernel::HasLetter(next);

@@ -102,6 +102,7 @@ struct NoteWord {
     while (!text.empty() && !kernel::IsAlnum(text.back())) text.remove_suffix(1);
     behind = note;
     next = FirstWord(note);
+    while (!next.empty() && !kernel::IsAlnum(next.back())) next.remove_suffix(1);
   }
   std::string_view WithBefore() const { return {before.begin(), text.end()}; }
   std::string_view WithNext() const { return {text.begin(), next.end()}; }
@@ -121,6 +122,7 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
                          !is_day && std::ranges::count_if(word.text, kernel::IsAnyLetter) < 2 &&
                          !IsYear(word.text) && !IsDate(word.WithBefore(), words) &&
                          !IsDate(word.WithNext(), words);
+  const std::string_view street = word.behind.substr(0, word.behind.find_first_of(kPartEnds));
   const bool follows_street = words.Country().number_follows_street && !BeginsSmall(before) &&
                               !words.Has(WordKind::kNow, before);  // "nu Kerkstraat 12 hs"
   constexpr WordKind kBeforeHouse[] = {WordKind::kOr, WordKind::kAt, WordKind::kNot,
@@ -129,7 +131,7 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
       kBeforeHouse, [&](WordKind kind) { return words.Has(kind, before); });  // "not 8. ask"
   return is_number &&
          (!BeginsSmall(word.behind) || follows_street || (word.ends_part && tells_house) ||
-          words.Streets().HasType(word.behind) ||         // "now 24 same road"
+          words.Streets().HasType(street) ||              // "now 24 same road, call first"
           words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
 }
 
