@@ -453,10 +453,10 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
   }
   for (const std::string& note : notes) {
-    if (TellsHouseGone(note, words_)) {
-      address.doubt = "there is no house: " + note;
-    } else if (TellsOtherHouse(note, words_, {address.number, address.street, address.town})) {
+    if (TellsOtherHouse(note, words_, {address.number, address.street, address.town})) {
       address.doubt = note + " may be meant as well";
+    } else if (TellsNobodyIsThere(note, words_)) {
+      address.doubt = "nobody is there: " + note;
     }
   }
 }

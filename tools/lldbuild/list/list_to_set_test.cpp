@@ -395,7 +395,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"Unit#34, 69 Mill Rd\"", "S11:^Mill^Rd; P11:69; P21:Unit^34"},
       {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, new nozzle 0.60\"", "S11:Mill^Road; P11:14"},
-      {"LPG", "\"14 Mill Rd, moved to Leeds Mar 24\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, moved from Leeds Mar 24\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, flat 2/1\"", "S11:Mill^Road; P11:14; P21:Flat^2//1"},
       {"LPG", "14 Mill Rd 0/2", "S11:Mill^Road; P11:14; P21:Flat^0//2"},
       {"LPG", "\"The Annexe, Dale Cottage, Nether Drift, Ashby\"",
@@ -1093,7 +1093,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Firma,Straße,Zusatz,Ort,Notiz\nHauptstr. 5,Orr,2. OG,Musterstadt,\n"
                       "Orr,Hauptstr. 7,,2. OG re,\nOrr,Kerklaan 7,,NL Wexdorp,\n"
                       "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n"
-                      "Orr,Hauptstr. 11,,Musterstadt,ab 1.9. Marktallee 33\n",
+                      "Orr,Hauptstr. 11,,Musterstadt,ab 1.9. Marktallee 33\n"
+                      "Orr,Hauptstr. 13,,Musterstadt,seit Juli 2019: Marktallee 33\n",
                       "DEU"),
             "");
   // A spreadsheet took "10-12" for a day.
@@ -1701,10 +1702,12 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "Kerkstr. 14-16", "14-16 may be several houses"},
       {"NLD", "Kerkstr. 5 naar Dorpsweg 7", "naar Dorpsweg 7 may be meant as well"},
       {"LPG", "14 Mill Rd?", "14 Mill Rd? leaves it open"},
-      {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
+      {"LPG", "14 Mill Rd - knocked down 2020", "nobody is there: knocked down 2020"},
       {"LPG", "\"14 Mill Rd (knocked down, no address)\"",
-       "there is no house: knocked down, no address"},
-      {"LPG", "14 Mill Rd - no such number", "there is no house: no such number"},
+       "nobody is there: knocked down, no address"},
+      {"LPG", "\"14 Mill Rd (house sold, gone to a home)\"",
+       "nobody is there: house sold, gone to a home"},
+      {"LPG", "14 Mill Rd - no such number", "nobody is there: no such number"},
       {"LPG", "14 Mill Rd (old)", "it is an old address"},
       {"CAN", "\"Lot 7, Phase 2\"", "nothing tells that post comes there"},
       {"LPG", "2x Mill Rd", "nothing tells what 2x counts"},

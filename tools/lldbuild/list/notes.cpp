@@ -254,9 +254,10 @@ class OtherHouse {
                             kernel::EqualNoCase(word.before, FirstWord(own_)));
     is_told_ = tells_now || begins_with_and || is_choice || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
-    // "ab 1.11. Marktallee 33", but "bis 1.11." the other house was meant
-    is_dated_ |= kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
-                 word.text.find('.') != word.text.npos && BeginsSmall(word.before) &&
+    // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
+    const bool is_day =
+        kernel::IsDigit(kernel::CharAt(word.text, 0)) && word.text.find('.') != word.text.npos;
+    is_dated_ |= (is_day || has(WordKind::kDate)) && BeginsSmall(word.before) &&
                  !words_.Has(WordKind::kFormer, word.before);
     is_known_ |=
         has(WordKind::kFormer) || has(WordKind::kBeside) || words_.Country().IsSmallWord(word.text);
@@ -395,7 +396,7 @@ bool TellsOtherHouse(std::string_view note, const CountryWords& words, const Own
   return OtherHouse(words, own).IsIn(note);
 }
 
-bool TellsHouseGone(std::string_view note, const CountryWords& words) {
+bool TellsNobodyIsThere(std::string_view note, const CountryWords& words) {
   for (std::string_view before = note.substr(0, 0); !note.empty();) {
     const NoteWord word(before, note);
     if (words.Has(WordKind::kGone, word.text) || words.Has(WordKind::kGone, word.WithNext()))

@@ -41,8 +41,8 @@ struct OwnHouse {
 // Beside 14 Mill Road, "now 14" has no other, but "not 14", "its 17", "now 14 High Street" and "not
 // Rd" do.
 bool TellsOtherHouse(std::string_view note, const CountryWords& words, const OwnHouse& own = {});
-// "demolished 2020" and "not built yet"
-bool TellsHouseGone(std::string_view note, const CountryWords& words);
+// "demolished 2020", "not built yet" and "gone to son in Ashby"
+bool TellsNobodyIsThere(std::string_view note, const CountryWords& words);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);

@@ -102,7 +102,11 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool says_where = words_.PointsToNumber(between) &&
                           (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, ""));
   const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
-  if (is_second_half || JoinsNumbers(between, words_) || (says_where && !is_whole)) {
+  const bool begins_street =  // "Mill Place, 4213 55 Street"
+      has_house && between.empty() && words_.Habits().has_directions &&
+      streets_.BeginsWithType(behind);
+  if (is_second_half || begins_street || JoinsNumbers(between, words_) ||
+      (says_where && !is_whole)) {
     return text.size();
   }
 
