@@ -1747,6 +1747,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "old: 14 Mill Rd", "is an old address"},
       {"LPG", "\"14 Mill Rd, No 5\"", "No 5 may be meant as well"},
       {"LPG", "\"14, no 41, Mill Rd\"", "nothing tells which number is the house's"},
+      {"LPG", "14 Mill Rd (now in Dale House)", "now in Dale House may be meant as well"},
+      {"CAN", "\"Dale House, N of Mill Rd\"", "N of Mill Rd only says where it lies"},
       {"LPG", "Mill Farm / Dale Farm", "are two houses"},
       {"LPG", "Ashby / Hopton / Nether End", "are two houses"},
       {"LPG", "Mill Inn car park", "nothing tells that post comes there"},

@@ -107,15 +107,18 @@ void RowNames::DoubtStreet() {
 
 // Whether it says where the house lies, in place of a street's name or before it.
 void RowNames::DoubtDescription(const std::string& street) {
-  const bool is_way = kernel::HasDigit(street) && street.find(" of ") != street.npos;
-  if (is_way) address_.doubt = street + " only says where it lies";  // "Highway 26 E of Ashby"
+  const std::string_view first = FirstWord(street);
+  const size_t link = street.find(" of ");
+  const bool is_way =  // "Highway 26 E of Ashby" and "N of Mill Road"
+      link != street.npos &&
+      (kernel::HasDigit(street) || (link == first.size() && !streets_.DirectionOf(first).empty()));
+  if (is_way) address_.doubt = street + " only says where it lies";
   // "2 mls out the airport rd", but "Luck at Last Road"
   const bool is_small = kernel::Lower(street) == street;
   if (is_small && IsSentence(street) && RowsOfStreet(street) < 2) {
     address_.doubt = street + " says more than the name of a street";
   }
   if (country_.number_follows_street) return;
-  const std::string_view first = FirstWord(street);
   const bool is_part =  // "Flat in Mill Road"
       words_.IsPartWord(first) &&
       words_.PointsToNumber(street.substr(0, kernel::WordEnd(street, first.size() + 1)));

@@ -102,7 +102,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool says_where = words_.PointsToNumber(between) &&
                           (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, ""));
   const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
-  const bool begins_street =  // "Mill Place, 4213 55 Street"
+  const bool begins_street =                                      // "Mill Place, 4213 55 Street"
       has_house && between.empty() && words_.Habits().has_directions &&
       streets_.BeginsWithType(behind);
   if (is_second_half || begins_street || JoinsNumbers(between, words_) ||
