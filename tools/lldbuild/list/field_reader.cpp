@@ -67,6 +67,7 @@ class CellReader {
       const size_t at = cell.find(" @ ");
       if (at != cell.npos) cell.replace(at, 3, " at ");  // "key @ 14"
       TakeRoute(cell, use);
+      if (HoldsPlace(use)) TakeBox(cell);
     }
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
@@ -139,6 +140,10 @@ class CellReader {
   void PassStreet() { is_behind_street_ = true; }
 
   std::vector<ListPart>& Parts() { return parts_; }
+
+  void AddBoxOfPlace() {
+    if (!box_.empty()) parts_.push_back({box_, kLine});
+  }
 
  private:
   // What tells, in a column without use, that the address may be another one.
@@ -351,6 +356,20 @@ class CellReader {
     } else {
       AddParts(route->name, kLine);
     }
+  }
+
+  // "Box 12 Ashby" and "Ashby PO Box 12" in a column for towns. The line above may have the town:
+  // "Mill Road Ashby | Box 12".
+  void TakeBox(std::string& cell) {
+    const bool is_first = words_.Boxes().Read(cell).has_value();
+    const size_t start = is_first ? 0 : StartOfEnding(cell, [this](std::string_view ending) {
+      return words_.Boxes().Read(ending).has_value();
+    });
+    if (start == cell.size()) return;
+    const std::string_view box = kernel::Trim(std::string_view(cell).substr(start)),
+                           town = is_first ? words_.Boxes().Read(box)->rest : "";
+    box_ = kernel::Trim(box.substr(0, box.size() - town.size()));
+    cell = is_first ? std::string(town) : std::string(WithoutSigns(cell.substr(0, start)));
   }
 
   void AddRegion(const std::string& cell) {
@@ -579,6 +598,7 @@ class CellReader {
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
   std::string mere_flat_;   // "Flat 2" for a mere "2"
+  std::string box_;         // that stood among the places
   bool is_behind_street_ = false;
 };
 
@@ -611,6 +631,7 @@ void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.IsSurelyOwn(address.postcode)) address.country.clear();
+  reader.AddBoxOfPlace();
   reader.TakeFlatForHouse();
   PartFlats(reader.Parts(), words);
   JoinRoute(reader.Parts(), words);

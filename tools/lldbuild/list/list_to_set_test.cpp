@@ -1053,6 +1053,12 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "");
   EXPECT_EQ(Addresses("No,Road,Town\n9,Route 880 pump in cellar,Wexcombe\n", "CAN"),
             "L31:Wexcombe; S11:^Route 880; P11:9\n");
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n9 Mill Road,Hopton,A1B 2C3\n"
+                      "14 Mill Road Hopton,Box 12,A1B 2C3\n,Hopton PO Box 14,A1B 2C3\n",
+                      "CAN"),
+            "L31:Hopton; S11:^Mill^Rd; C11:A1B 2C3; P11:9\n"
+            "L31:Hopton; S11:^Mill^Rd; C11:A1B 2C3; P11:14\n"
+            "L31:Hopton; C11:A1B 2C3; B11:14\n");
   EXPECT_EQ(Addresses("Name,Address 1,Address 2,Town\nAnn,Mill Farm,by Ashby,Wexcombe\n"
                       "Tom,14 Mill Road,M W F,Wexcombe\n"),
             "L21:Wexcombe; P12:Mill Farm\nL21:Wexcombe; S11:Mill^Road; P11:14\n");
@@ -1092,6 +1098,7 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "L21:Hopton; S11:Quay^Road; C11:AB1 2CD; O11:Long Dock\n");
   EXPECT_EQ(Addresses("Firma,Straße,Zusatz,Ort,Notiz\nHauptstr. 5,Orr,2. OG,Musterstadt,\n"
                       "Orr,Hauptstr. 7,,2. OG re,\nOrr,Kerklaan 7,,NL Wexdorp,\n"
+                      "Orr,Musterstadt 7,,Marktallee,\n"
                       "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n"
                       "Orr,Hauptstr. 11,,Musterstadt,ab 1.9. Marktallee 33\n"
                       "Orr,Hauptstr. 13,,Musterstadt,seit Juli 2019: Marktallee 33\n",
@@ -2015,9 +2022,10 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
                              HasSubstr("L31:Brinton; P12:Brinton Hall")));
   // Without postcodes only the smallest slips are surely one.
   EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Kerikeri\n2 Quay Road,Kerikeri\n"
-                      "3 Mill Road,Karikari\n4 Wood Road,Kerikerri\n"),
+                      "3 Mill Road,Karikari\n4 Wood Road,Kerikerri\n5 Wood Road,Kekireri\n"),
             "L21:Kerikeri; S11:Quay^Road; P11:1\nL21:Kerikeri; S11:Quay^Road; P11:2\n"
-            "L21:Karikari; S11:Mill^Road; P11:3\nL21:Kerikeri; S11:Wood^Road; P11:4\n");
+            "L21:Karikari; S11:Mill^Road; P11:3\nL21:Kerikeri; S11:Wood^Road; P11:4\n"
+            "L21:Kerikeri; S11:Wood^Road; P11:5\n");
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

@@ -259,8 +259,8 @@ void TakeTownsOfPostcodes(std::span<AddressRow> rows) {
     if (address.locality.empty() || address.postcode.empty()) continue;
     std::map<std::string, int>& known = towns.at(address.postcode);
     if (known[address.locality] <= known[address.town]) continue;
-    address.guesses.push_back(address.town + " to " + address.locality +
-                              ", as in other rows of its postcode");
+    address.guesses.push_back((address.town.empty() ? "no town" : address.town) + " to " +
+                              address.locality + ", as in other rows of its postcode");
     address.town = std::exchange(address.locality, {});
   }
 }

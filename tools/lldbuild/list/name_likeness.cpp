@@ -72,6 +72,10 @@ int DifferenceOf(std::string_view name, std::string_view other) {
     return SingleLetters(std::span(all).subspan(first, all.size() - first - last_words));
   };
   const std::string a = between(words), b = between(others);
+  const bool is_shuffled =  // "Te Ahora" and "Te Aroha"
+      a.size() > 2 && std::ranges::is_permutation(a, b) && a.front() == b.front() &&
+      a.back() == b.back();
+  if (is_shuffled && a != b) return 10 * kSwapped / static_cast<int>(a.size());
   const auto missing = [](char letter) { return IsSoft(letter) ? kSoft : kMissing; };
   std::vector<int> before_last, last(b.size() + 1), row(b.size() + 1);
   for (size_t j = 0; j < b.size(); ++j) last[j + 1] = last[j] + missing(b[j]);

@@ -85,8 +85,8 @@ void RowNames::DoubtStreet() {
       (name.ends_with('.') && streets_.IsMereType(name));
   if (is_any) address_.doubt = "nothing tells which " + name + " it is";
   // "14 | Wexcombe | Mill Court", but "Altdorf 7" is a house in a village without streets.
-  const bool has_swapped = !country_.number_follows_street && !name.empty() &&
-                           list_.RowsOfTown(name, "") > 1 &&
+  const bool may_be_swapped = !country_.number_follows_street || streets_.HasType(address_.town);
+  const bool has_swapped = may_be_swapped && !name.empty() && list_.RowsOfTown(name, "") > 1 &&
                            list_.RowsOfTown(address_.town, "") < 2;
   if (has_swapped) address_.doubt = name + " is a town";
   DoubtOtherStreets(name);
