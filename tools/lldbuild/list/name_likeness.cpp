@@ -59,7 +59,7 @@ bool IsShortWord(std::string_view word, std::string_view whole) {
 }  // namespace
 
 int DifferenceOf(std::string_view name, std::string_view other) {
-  constexpr int kSoft = 5, kMissing = 8, kWrong = 10, kSwapped = 5;  // tenths of a letter
+  constexpr int kSoft = 5, kMissing = 8, kWrong = 10, kSwapped = 4;  // tenths of a letter
   const std::vector<std::string_view> words = WordsOf(name), others = WordsOf(other);
   const size_t fewest = std::min(words.size(), others.size());
   size_t first = 0, last_words = 0;  // that are the same

@@ -140,7 +140,8 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
   constexpr WordKind kCounted[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot,
                                    WordKind::kBuilding};
   const std::string_view text = number.text, behind = number.behind;
-  return !number.before.empty() && number.before.end() + 1 == text.begin() &&
+  const std::string_view between(number.before.end(), text.begin());
+  return !number.before.empty() && (between == " " || between == " - ") &&
          text.end() + 1 == number.next.begin() && kernel::IsAlnum(kernel::CharAt(number.next, 0)) &&
          !BeginsSmall(behind) &&
          std::ranges::none_of(kCounted,
@@ -161,7 +162,9 @@ class OtherHouse {
       const bool is_other = MayBeHouse(word, words_) && IsOther(word);
       if (is_other || IsPlace(word) || CorrectsNumber(word) || CorrectsName(word)) return true;
       Learn(word);
-      before = word.text;
+      const bool says_nothing =  // "it's number 41" and "post to her - 9 Mill Lane"
+          word.text.empty() || words_.Has(WordKind::kNumber, word.text);
+      if (!says_nothing) before = word.text;
     }
     return words_.Has(WordKind::kOr, before) && BeginsSmall(before);  // unlike "Schmidt O."
   }
@@ -176,9 +179,15 @@ class OtherHouse {
     if (is_name || is_street) return !BeginsSmall(word.text);
     // "or Church St" and "or Dale Cottage", but "or Ann"
     const std::string_view other = word.behind.substr(0, words_.Streets().EndWithin(word.behind));
+    const StreetNames& streets = words_.Streets();
+    const bool corrects_street =  // "its Main St" beside "Main Road"
+        words_.Has(WordKind::kCorrected, word.text) && streets.HasType(other) &&
+        !kernel::EqualNoCase(streets.InFull(std::string(other)),
+                             streets.InFull(std::string(own_street_)));
     const bool begins = word.before.empty() || words_.Has(WordKind::kOr, word.before);
-    return begins && words_.Has(WordKind::kOr, word.text) && !BeginsSmall(other) &&
-           (words_.Streets().HasType(other) || words_.NamesHouse(other));
+    return !BeginsSmall(other) &&
+           (corrects_street || (begins && words_.Has(WordKind::kOr, word.text) &&
+                                (streets.HasType(other) || words_.NamesHouse(other))));
   }
 
   // "be 16 as before", "16 is right" and "16? ask" beside 61
@@ -257,7 +266,8 @@ class OtherHouse {
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day =
         kernel::IsDigit(kernel::CharAt(word.text, 0)) && word.text.find('.') != word.text.npos;
-    is_dated_ |= (is_day || has(WordKind::kDate)) && BeginsSmall(word.before) &&
+    const bool is_month = has(WordKind::kDate);  // also "per 1 mei: Marktallee 33"
+    is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);
     is_known_ |=
         has(WordKind::kFormer) || has(WordKind::kBeside) || words_.Country().IsSmallWord(word.text);

@@ -78,6 +78,10 @@ void RowNames::DoubtStreet() {
   if (is_quoted || follows_verb || is_way || is_note) {
     address_.doubt = "nothing tells that " + name + " is a street";
   }
+  const bool has_person =  // "Fr. Orr Marktallee 14"
+      country_.number_follows_street &&
+      words_.Has(WordKind::kAddressee, first.substr(0, first.find('.')));
+  if (has_person) address_.doubt = "nothing tells where its street begins";
   const bool is_former = words_.Has(WordKind::kFormer, first) && kernel::Lower(first) == first;
   if (is_former) address_.doubt = name + " is an old address";  // "was Mill Road 14"
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one

@@ -187,6 +187,10 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
     return address_.LoseNote(numbers.Rest(end - house.addition.size()));
   }
   const std::string_view behind = WithoutSigns(numbers.Rest(end));
+  const bool counts_houses =  // "Kerkstraat, 2e woning v.d. hoek"
+      country_.unit.empty() && house.addition == "e" && !house.HasLetterApart() &&
+      kernel::IsAnyLetter(kernel::CharAt(behind, 0)) && kernel::Lower(behind) == behind;
+  if (counts_houses) address_.doubt = "it only says where the house lies";
   const bool has_street = streets_.HasType(behind);
   if (has_street && names_.HasStreet() && !names_.IsStreet(street)) {  // "Flst. 214/3 Hauptstr."
     address_.doubt = "nothing tells which is its street";
