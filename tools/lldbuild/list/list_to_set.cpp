@@ -452,6 +452,12 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (may_deny) address.doubt = lost + " may be meant as well";
     if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
   }
+  for (const std::string& remark : address.remarks) {
+    const bool may_be_street =  // "Mill Road | Ann Orr 14", but "long lane"
+        words_.Streets().IsRoad(remark) && !kernel::HasDigit(remark) && HasOwnCapitals(remark) &&
+        !address.street.empty() && !words_.Streets().HasType(address.street);
+    if (may_be_street) address.doubt = remark + " may be its street";
+  }
   for (const std::string& note : notes) {
     if (TellsOtherHouse(note, words_, {address.number, address.street, address.town})) {
       address.doubt = note + " may be meant as well";

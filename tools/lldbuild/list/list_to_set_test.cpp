@@ -1092,6 +1092,9 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Address,Town\n31 or next door,Spring valley\n"), "");
   EXPECT_EQ(Addresses("Address,Town\nSt Ann - Mam & Dad,Quay Road\n14 Mill Road,Ashby\n"),
             "L21:Ashby; S11:Mill^Road; P11:14\n");
+  EXPECT_EQ(Addresses("Name,Address,Town\nMill Road,Ann Orr no. 14,Wexcombe\n"
+                      "Jim,Nether End,\"Mill Road, Dale House\"\n"),
+            "");
   // Whether a customer has a house there is told by its postcode.
   EXPECT_EQ(Addresses("Customer,Street,Town,Postcode\nLong Dock,Mill Road,Ashby,\n"
                       "Long Dock,Quay Road,Hopton,AB1 2CD\n"),
@@ -1629,7 +1632,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"AUS", "17/1 Mill Rd - should be 1/17", "should be 1/17 may be meant as well"},
       {"LPG", "\"120, 124 Mill Rd\"", "nothing tells which number is the house's"},
       {"CAN", "118-122 Mill St", "may be two houses, or a flat and its house"},
-      {"CAN", "11 420 rue Haute", "11 420 may be one number"},
+      {"NZL", "84 3 Mile Rd", "nothing tells which number is the house's"},
+      {"CAN", "11 420 rue Haute", "nothing tells which number is the house's"},
       {"LPG", "1.2km past the school", "it is a note"},
       {"LPG", "\"lay-by, meet Ann 9.45\"", "it is a note"},
       {"DEU", "Neubau geg. Hauptstr. 60", "it is a note"},
@@ -1759,6 +1763,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},
+      {"NLD", "\"Flat Anna nr 188, Kerkstraat\"", "nothing tells which is its street"},
       {"NLD", "Kerkstraat 2e woning vd hoek", "it only says where the house lies"},
       {"NLD", "Kerkstraat 12 (per 1 mei Dorpsstraat 50)", "Dorpsstraat 50 may be meant as well"},
       {"CAN", "\"Dale House, N of Mill Rd\"", "N of Mill Rd only says where it lies"},
@@ -2026,6 +2031,13 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   EXPECT_THAT(addresses,
               testing::AllOf(testing::Not(HasSubstr("Obam")), testing::Not(HasSubstr("Samsung")),
                              HasSubstr("L31:Brinton; P12:Brinton Hall")));
+  // Of "Hoath" and Howth nobody knows which is right, but "D/L" can't be Dalkey.
+  EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Howth\n2 Quay Road,Howth\n3 Mill Road,Hoath\n"
+                      "4 Mill Road,Dalkey\n5 Mill Road,Dalkey\n6 Mill Road,Dun Laoghaire\n"
+                      "7 Mill Road,D/L\n"),
+            "L21:Howth; S11:Quay^Road; P11:1\nL21:Howth; S11:Quay^Road; P11:2\n"
+            "L21:Dalkey; S11:Mill^Road; P11:4\nL21:Dalkey; S11:Mill^Road; P11:5\n"
+            "L21:Dun Laoghaire; S11:Mill^Road; P11:6\nL21:Dun Laoghaire; S11:Mill^Road; P11:7\n");
   // Without postcodes only the smallest slips are surely one.
   EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Kerikeri\n2 Quay Road,Kerikeri\n"
                       "3 Mill Road,Karikari\n4 Wood Road,Kerikerri\n5 Wood Road,Kekireri\n"),

@@ -180,7 +180,7 @@ class Places {
   // The likeliest of these.
   void Judge(const NamedPlace& judged) {
     const auto& [name, place] = judged;
-    constexpr int kMany = 10, kMostDoubtful = 30, kShortened = 100;
+    constexpr int kMany = 10, kMostDoubtful = 30, kLetter = 12, kShortened = 100;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
     for (const NamedPlace* other : LikeNames(judged)) {
       const auto& [meant, better] = *other;
@@ -193,9 +193,10 @@ class Places {
           place.rows == 1 || (better.rows >= kMany * place.rows && !place.has_namesake);
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
       if (!is_slip && !IsShortened(name, meant, closeness)) {
-        const bool may_be_same =  // "Obam", where ten rows have Oban
-            place.rows == 1 && better.rows >= kMany && closeness >= Closeness::kUnknown &&
-            difference < kMostDoubtful && !LieApart(place, better);
+        const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
+            place.rows == 1 && closeness >= Closeness::kUnknown &&
+            difference < (better.rows >= kMany ? kMostDoubtful : kLetter) &&
+            !LieApart(place, better);
         if (may_be_same) doubts_.try_emplace(name, meant);
         continue;
       }

@@ -104,6 +104,9 @@ bool IsShortFor(std::string_view typed, std::string_view meant) {
       });
   if (has_initials) return true;
   if (wholes.size() > 1) return std::ranges::equal(WordsOf(whole), wholes, IsShortWord);
+  const bool has_several =  // "D/L" is short for two words
+      words.size() > 1 && std::ranges::all_of(words, [](auto word) { return word.size() == 1; });
+  if (has_several) return false;
   const bool is_short =
       HasNoVowel(typed) || typed.ends_with('.') || typed.find_first_of("'/") != typed.npos;
   return is_short && IsPartOf(typed, meant);

@@ -328,15 +328,16 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   if (TakePlot(number, between, behind)) return false;
   if (TakeBeside(number, between)) return false;
 
+  // "84 3 Mile Road" may have the street Three Mile Road, and "11 420 Mill Road" but one number. In
+  // America "103 4815 Mill Road" has a unit.
   constexpr size_t kThousand = 3;  // digits
-  const bool may_be_one =          // "11 420 Mill Road"
-      has_house && before != nullptr && between.empty() && !house_.IsBehindStroke() &&
-      before->whole.size() < kThousand && number.whole.size() == kThousand &&
-      kernel::AreDigits(before->whole) && kernel::AreDigits(number.whole);
-  if (may_be_one) {
-    address_.doubt =
-        std::string(before->whole).append(" ").append(number.whole) + " may be one number";
-  }
+  const bool may_have_unit =
+      words_.Habits().has_directions && (number.whole.size() != kThousand ||
+                                         (before != nullptr && before->whole.size() >= kThousand));
+  const bool may_be_name = has_house && before != nullptr && between.empty() && !may_have_unit &&
+                           !house_.IsBehindStroke() && kernel::AreDigits(before->whole) &&
+                           kernel::AreDigits(number.whole);
+  if (may_be_name) address_.doubt = "nothing tells which number is the house's";
   const bool has_word =  // "No. 14" and "#14"
       number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
   if (!has_house && goes_on && !has_word) names_.DoubtNumber(between, has_street_behind_);

@@ -57,6 +57,11 @@ bool StreetFirstReader::AddPart(std::string_view text) {
   } else if (kernel::HasDigit(text) || names_.IsRemark(text, "")) {
     names_.LoseNote(text);
   } else {
+    const std::string_view street = names_.Last();
+    const bool may_be_it =  // "Flat Anna 188, Marktallee"
+        !street.empty() && streets_.HasType(text) && !names_.IsStreet(street) &&
+        names_.RowsOfStreet(street) == 0;
+    if (may_be_it) address_.doubt = "nothing tells which is its street";
     AppendPart(address_.behind_street, text);
   }
   return is_part;
