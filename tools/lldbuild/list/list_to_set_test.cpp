@@ -2031,6 +2031,11 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   EXPECT_THAT(addresses,
               testing::AllOf(testing::Not(HasSubstr("Obam")), testing::Not(HasSubstr("Samsung")),
                              HasSubstr("L31:Brinton; P12:Brinton Hall")));
+  // Both have a road, but those of the misspelt one are misspelt as well.
+  EXPECT_THAT(Addresses("Address,Town\n1 Mill Road,Macclesfeild\n2 Macclesfeild Rd,Ashby\n"
+                        "3 Mill Road,Macclesfield\n4 Mill Road,Macclesfield\n"
+                        "5 Mill Road,Macclesfield\n6 Macclesfield Rd,Ashby\n"),
+              HasSubstr("L21:Macclesfield; S11:Mill^Road; P11:1\n"));
   // Of "Hoath" and Howth nobody knows which is right, but "D/L" can't be Dalkey.
   EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Howth\n2 Quay Road,Howth\n3 Mill Road,Hoath\n"
                       "4 Mill Road,Dalkey\n5 Mill Road,Dalkey\n6 Mill Road,Dun Laoghaire\n"

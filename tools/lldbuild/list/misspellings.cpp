@@ -78,7 +78,7 @@ class Places {
           const auto place = places_.find(name->substr(0, end));
           if (place == places_.end()) continue;
           ++place->second.rows;
-          place->second.has_namesake = true;
+          ++place->second.namesakes;
         }
       }
     }
@@ -114,7 +114,7 @@ class Places {
  private:
   struct Place {
     int rows = 0;
-    bool has_namesake = false;                               // the "Wexcombe Road" of Wexcombe
+    int namesakes = 0;                                       // of these, the "Wexcombe Road"
     std::set<std::string> codes, streets, districts, areas;  // by postcode
     std::set<std::string> beside;                            // names that stand in a row with it
     std::set<std::string> towns;                             // of a village
@@ -189,8 +189,10 @@ class Places {
       const Closeness closeness = ClosenessOf(place, better);
       if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
-      const bool may_be_slip =
-          place.rows == 1 || (better.rows >= kMany * place.rows && !place.has_namesake);
+      // Of "Wexcmobe" and Wexcombe both may have a road, but that of the one is misspelt as well.
+      const bool has_own_namesake = place.namesakes > 0 && better.namesakes == 0;
+      const int rows = place.rows - (has_own_namesake ? 0 : place.namesakes);
+      const bool may_be_slip = rows == 1 || (better.rows >= kMany * rows && !has_own_namesake);
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
       if (!is_slip && !IsShortened(name, meant, closeness)) {
         const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
@@ -210,7 +212,7 @@ class Places {
       // A slip tells more than a short form, and of these, the name of more rows is meant.
       const std::tuple likely(closeness, is_slip ? -difference : -kShortened, better.rows);
       if (better.rows == place.rows && (is_slip || is_same)) {
-        if (place.rows == 1 && !is_same) doubts_.try_emplace(name, meant);
+        if (rows == 1 && !is_same) doubts_.try_emplace(name, meant);
       } else if (likely > most) {
         most = likely;
         meant_[name] = meant;
