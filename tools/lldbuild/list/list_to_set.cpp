@@ -349,6 +349,11 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
   }
+  for (const std::string& remark : address.remarks) {  // "Ashby | 14 Mill Road | Ann Orr"
+    const bool may_be_town = !remark.empty() && names.RowsOfTown(address.town, "") < 2 &&
+                             names.RowsOfTown(remark, "") > 1;
+    if (may_be_town) address.doubt = remark + " may be its town";
+  }
   if (unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }

@@ -1095,6 +1095,19 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Name,Address,Town\nMill Road,Ann Orr no. 14,Wexcombe\n"
                       "Jim,Nether End,\"Mill Road, Dale House\"\n"),
             "");
+  EXPECT_EQ(
+      Addresses("Kunde,Straße,Ort\nJim,Marktallee 1,Musterstadt\nJim,Marktallee 2,Musterstadt\n"
+                "Musterstadt,Marktallee 3,\"Orr, Jim\"\n",
+                "DEU"),
+      "L21:Musterstadt; S11:Marktallee; P11:1\nL21:Musterstadt; S11:Marktallee; P11:2\n");
+  EXPECT_EQ(Addresses("Name,Address 1,Address 2,Address 3,Eircode\n"
+                      "Ann,4 Mill Street,Hopton,West Cork,P85 D9N6\n"
+                      "Tom,Mill Road,No 14,Cork,T12 X6P3\n"
+                      "Jim,5 Mill Street,Ashby,Co. Cork,P85 D9N1\n",
+                      "IRL"),
+            "L21:Hopton; S11:Mill Street; C11:P85 D9N6; P11:4\n"
+            "L21:Ashby; S11:Mill Street; C11:P85 D9N1; P11:5\n");
+  EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Co. Cork; S11:Mill Road; C11:T12 X6P3"));
   // Whether a customer has a house there is told by its postcode.
   EXPECT_EQ(Addresses("Customer,Street,Town,Postcode\nLong Dock,Mill Road,Ashby,\n"
                       "Long Dock,Quay Road,Hopton,AB1 2CD\n"),
@@ -1760,6 +1773,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14, no 41, Mill Rd\"", "nothing tells which number is the house's"},
       {"LPG", "14 Mill Rd (now in Dale House)", "now in Dale House may be meant as well"},
       {"LPG", "14 Mill Rd (it's number 41)", "it's number 41 may be meant as well"},
+      {"LPG", "14 Mill Rd (shift 1/6 - 9 Dale Dr Ashby)", "9 Dale Dr Ashby may be meant as well"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},

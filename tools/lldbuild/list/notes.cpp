@@ -104,7 +104,9 @@ struct NoteWord {
     next = FirstWord(note);
     while (!next.empty() && !kernel::IsAlnum(next.back())) next.remove_suffix(1);
   }
-  std::string_view WithBefore() const { return {before.begin(), text.end()}; }
+  std::string_view WithBefore() const {  // but "14" for "since 1/6 - 14"
+    return before.end() + 1 == text.begin() ? std::string_view(before.begin(), text.end()) : text;
+  }
   std::string_view WithNext() const { return {text.begin(), next.end()}; }
 };
 

@@ -139,8 +139,10 @@ bool PlaceReader::MayEndWithTown() const {
       words_.Streets().IsRoad(end) ||
       (words_.Streets().HasType(end) && !(has_letters && list_.IsEmpty()));
   const bool may_be_town = parts_.back().use == ColumnUse::kLine && !is_street;
-  const bool is_house =  // "14 High Street" and "Flat 3"
-      kernel::IsDigit(end[0]) || (kernel::HasDigit(end) && words_.NamesPart(end));
+  const bool is_house =  // "14 High Street", "Flat 3" and "No 14"
+      kernel::IsDigit(end[0]) ||
+      (kernel::HasDigit(end) &&
+       (words_.NamesPart(end) || words_.Has(settings::WordKind::kNumber, FirstWord(end))));
   return !is_house && (may_be_town || KnowsTown(end));
 }
 

@@ -205,6 +205,9 @@ void PlaceReader::ReadProvince(bool has_town_column) {
     const bool is_town =
         follows_house || (parts_.size() == 2 && !KnowsTown(before) && KnowsTown(Last()));
     address_.county = provinces.TakeFrom(Last(), !has_town_column && !is_town);
+    const bool is_part =  // the "West" of "West Cork"
+        !address_.county.empty() && !words_.Streets().DirectionOf(Last()).empty();
+    if (is_part) Last().clear();
   } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
     address_.county = names->front();
     std::string town = address_.town;  // "Sampleton TAS" too
