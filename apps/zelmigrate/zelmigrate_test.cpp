@@ -122,8 +122,9 @@ TEST_F(Zelmigrate, ANewLayoutThatTheEngineRefusesIsAnError) {
                     HasSubstr(" ERRORS  : 1\r\n")));
 }
 
-TEST_F(Zelmigrate, AnEditorMayHaveSavedTheFilesInUtf8) {
-  folder.Write("old.ini", "\xEF\xBB\xBF[K\xC3\xB6ln]\nAddressLines=1\nLine1=TOWN\n");
+TEST_F(Zelmigrate, AnEditorMayHaveSavedTheFilesInUnicode) {
+  const std::u16string_view old = u"\uFEFF[Köln]\nAddressLines=1\nLine1=TOWN\n";
+  folder.Write("old.ini", {reinterpret_cast<const char*>(old.data()), 2 * old.size()});
   folder.Write("kxwserve.ini", "\xEF\xBB\xBF[KXDefault]\nDataMappings=UKM,,GBR\n");
   ASSERT_EQ(Migrate("-Q old"), 0);
   EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-K\xF6ln]\r\nUKMComment"));

@@ -400,23 +400,24 @@ std::string FromUtf8(std::string_view utf8) {
   return text;
 }
 
+void AppendUtf8(char32_t character, std::string* utf8) {
+  if (character < 0x80) {
+    *utf8 += static_cast<char>(character);
+    return;
+  }
+  const int further = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
+  *utf8 += static_cast<char>(0xFF << (7 - further) | character >> 6 * further);
+  for (int i = further - 1; i >= 0; --i) {
+    *utf8 += static_cast<char>(0x80 | (character >> 6 * i & 0x3F));
+  }
+}
+
 std::string ToUtf8(std::string_view text) {
   std::string out;
   out.reserve(text.size() + 8);
   for (char c : text) {
-    auto byte = static_cast<uint8_t>(c);
-    unsigned character = byte >= 0x80 && byte < 0xA0 ? kUnicode[byte - 0x80] : byte;
-    if (character < 0x80) {
-      out += c;
-      continue;
-    }
-    if (character < 0x800) {
-      out += static_cast<char>(0xC0 | character >> 6);
-    } else {
-      out += static_cast<char>(0xE0 | character >> 12);
-      out += static_cast<char>(0x80 | (character >> 6 & 0x3F));
-    }
-    out += static_cast<char>(0x80 | (character & 0x3F));
+    const auto byte = static_cast<uint8_t>(c);
+    AppendUtf8(byte >= 0x80 && byte < 0xA0 ? kUnicode[byte - 0x80] : byte, &out);
   }
   return out;
 }

@@ -75,6 +75,7 @@ std::string FromUtf8(std::string_view utf8);
 // is a character of its own has one only if the caller says so: ToUtf8 writes it otherwise.
 bool FromUtf8Exactly(std::string_view utf8, std::string* text, bool may_join_accents = false);
 std::string ToUtf8(std::string_view text);
+void AppendUtf8(char32_t character, std::string* utf8);
 bool IsUtf8(std::string_view text);
 
 inline bool HasAccents(std::string_view text) {

@@ -1,4 +1,5 @@
-// Text files from elsewhere come in Windows-1252 or, from newer editors, in UTF-8.
+// Text files from elsewhere come in Windows-1252 or, from newer editors, in UTF-8. Some old ones
+// wrote UTF-16, which they called Unicode.
 #pragma once
 
 #include <string>
@@ -9,8 +10,14 @@ namespace kernel {
 // Some editors begin a file in UTF-8 with this mark, which would hide the first thing in it.
 std::string_view WithoutByteOrderMark(std::string_view content);
 
+// That of UTF-16 too, which always has one.
+bool HasByteOrderMark(std::string_view content);
+
+// UTF-16 becomes UTF-8, mark and all; other files stay as they are.
+std::string FromUtf16(std::string content);
+
 // The text of such a file in Windows-1252, without a byte-order mark.
-std::string PlainText(std::string_view content);
+std::string PlainText(std::string content);
 
 // The same for settings, which are UTF-8 only when the mark says so. A line with a character that
 // Windows-1252 lacks keeps its bytes: it may name a folder.

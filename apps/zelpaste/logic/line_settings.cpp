@@ -219,7 +219,8 @@ KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries,
     std::string text;
     RETURN_IF_ERROR(kernel::ReadWholeFile(file, &text));
 
-    // Such bytes mean a file that is no plain text, or one of two bytes a character.
+    text = kernel::FromUtf16(std::move(text));
+    // Such bytes mean a file that is no plain text.
     if (text.find('\0') != text.npos) return kReadFailed;
 
     std::ranges::replace(text, '\r', '\n');

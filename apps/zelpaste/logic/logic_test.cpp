@@ -230,6 +230,7 @@ TEST_F(OwnFile, ImportTakesPlainTextOfEitherCharacterSet) {
       {"K\xF6ln\r\n\r\nBonn", {"K\xF6ln", "Bonn"}},
       {"\xEF\xBB\xBFK\xC3\xB6ln\n\nBonn\n", {"K\xF6ln", "Bonn"}},
       {"Łódź\nKöln\nΑθήνα", {"L\xF3\x64z", "K\xF6ln", "\x90\x90\x90\x90\x90"}},
+      {std::string("\xFF\xFEK\0\xF6\0l\0n\0", 10), {"K\xF6ln"}},
       {std::string("K\0o\0", 4), {}}};
   for (const auto& [content, expected] : kCases) {
     KXFileHandle handle = -1;
