@@ -39,6 +39,14 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(BoxText(QString("x\r\n").repeated(60'000)), QString("x\n").repeated(100) + "...");
 }
 
+TEST(QtText, ABoxShowsPathsInTheLettersOfTheSystem) {
+  for (const char* path : {"No file: /home/Наталья Я/k.ini", "/home/Tāmaki"}) {
+    EXPECT_EQ(BoxText(ToQt(path)), path);
+    EXPECT_EQ(BoxText(path), path);
+  }
+  EXPECT_EQ(BoxText(ToQt("Caf\xE9: /home/M\xFCller/\x80")), "Café: /home/Müller/€");
+}
+
 TEST(StorableText, GivesLettersThatHaveOneTheirPlainForm) {
   for (const auto& [typed, kept] : {std::pair("Łódź 5", "Lódz 5"),
                                     {"Tāmaki", "Tamaki"},

@@ -1,5 +1,6 @@
 #include "gui/framework/qt/text.h"
 
+#include <QRegularExpression>
 #include <QWidget>
 
 #include "kernel/text/characters.h"
@@ -17,11 +18,26 @@ std::string FromQt(const QString& text) {
   return kernel::FromUtf8({utf8.data(), static_cast<size_t>(utf8.size())});
 }
 
+QString WithSystemPaths(QString text) {
+  static const QRegularExpression kForeignLetters("[^\\x00-\\x7F]+");
+  const qsizetype path = text.indexOf(u'/');
+  if (path < 0) return text;
+
+  for (auto found = kForeignLetters.match(text, path); found.hasMatch();) {
+    const std::string bytes = FromQt(found.captured());
+    const bool is_of_system = kernel::IsUtf8(bytes) && ToQt(bytes) == found.captured();
+    const QString letters = is_of_system ? QString::fromStdString(bytes) : found.captured();
+    text.replace(found.capturedStart(), found.capturedLength(), letters);
+    found = kForeignLetters.match(text, found.capturedStart() + letters.size());
+  }
+  return text;
+}
+
 QString BoxText(QString text) {
   constexpr int kMostLines = 100, kMostCharacters = 10'000;
   text.remove(u'\r');
   const QString shown = text.section(u'\n', 0, kMostLines - 1).left(kMostCharacters);
-  return shown.size() < text.size() ? shown + "\n..." : text;
+  return WithSystemPaths(shown.size() < text.size() ? shown + "\n..." : text);
 }
 
 QString Literal(QString text) { return text.replace(u'&', "&&"); }

@@ -21,6 +21,9 @@ QString QtText(TextId id, const Inserts&... inserts) {
   return ToQt(Text(id, inserts...));
 }
 
+// With paths as people read them. A path keeps the bytes of the system when Windows-1252 lacks one
+// of its letters, and ToQt makes a letter of each byte.
+QString WithSystemPaths(QString text);
 // What a message box shows of a text. It may quote a setting that somebody has saved on the server,
 // and to lay out a million characters takes many seconds.
 QString BoxText(QString text);
