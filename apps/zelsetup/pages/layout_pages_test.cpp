@@ -241,6 +241,7 @@ TEST_F(LayoutPages, AHotKeyIsPressedAndMustBeFree) {
                                       {"Backspace", ""},
                                       {"Shift+K Left", "CTRL+K"},
                                       {"Alt+F", "ALT+F"},
+                                      {"Alt+.", "ALT+F"},
                                       {"Ctrl+Alt+F5 Alt+P Alt+Q", "ALT+CTRL+F5"}}) {
       person.Press(keys);
       EXPECT_EQ(field.text().toStdString(), shown) << keys;
@@ -248,6 +249,7 @@ TEST_F(LayoutPages, AHotKeyIsPressedAndMustBeFree) {
     EXPECT_THAT(answers_.asked,
                 ElementsAre(HasSubstr("'CTRL+S' is needed in many programs"),
                             HasSubstr("'CTRL+C' is needed"), HasSubstr("'ALT+F4' is needed"),
+                            HasSubstr("cannot be part of a hotkey"),
                             HasSubstr("'ALT+P' already used by GBR/Orders"),
                             HasSubstr("as main application popup")));
 
