@@ -192,6 +192,18 @@ TEST_F(Program, TheFirstLetterOfAVisitBeginsANewSearch) {
   });
 }
 
+TEST_F(Program, WhatIsTypedBehindASearchWithoutResultIsTheNextSearch) {
+  Session(TestInstallation(), [](Operator& person) {
+    person.Press("Ctrl+S");
+    for (const char* line : {"zzzz", "sample bakery, anytown"}) {
+      person.Type(line);
+      person.Press("Return");
+      QTest::qWait(zelfind::kTimeToLook);
+    }
+    EXPECT_THAT(person.Address(), HasSubstr("Sample Bakery"));
+  });
+}
+
 // No answer of the engine comes between these keys, as when its server is far away.
 TEST_F(Program, KeysThatOutrunTheEngineAreNotLost) {
   Session(TestInstallation("TDSearchDelay=1000\n"), [](Operator& person) {

@@ -67,6 +67,14 @@ std::string CSearchResult::WholeText() const {
   return whole;
 }
 
+// The only entry is then the note that says so.
+bool CUnivState::NothingMatches() const {
+  if ((search_flags & KX_STATE_REFINING) == 0 || potential_count != 0) return false;
+  if (pick_list.size() != 1) return false;
+  const uint32_t flags = pick_list.front().flags;
+  return (flags & KX_RESULT_WARNING) != 0 || (flags & KX_RESULT_INFORMATION) == 0;
+}
+
 int CUnivState::MeantEntry(std::string_view typed) const {
   const auto meant = std::ranges::max_element(
       pick_list, {}, [&](const CSearchResult& entry) { return Likeness(entry.MainText(), typed); });

@@ -117,6 +117,12 @@ struct CUnivState {
   // street can be listed because it lies off the one that was typed, and may come before that.
   int MeantEntry(std::string_view typed) const;
   void ClearOptionBits(int bits) { options[kOptionTypedownModes] &= ~bits; }
+  bool NothingMatches() const;
+  // It can only be given up: no text refines what is not there.
+  bool IsSearchWithoutResult() const {
+    return NothingMatches() && search_text.empty() && !history.empty() &&
+           history.back().is_search_level;
+  }
   bool HasFinalAddress() const { return (status_flags & kStatusFinalAddress) != 0; }
 
   std::vector<std::string> data_sets;  // "code,name,country", sorted by name

@@ -26,14 +26,6 @@ constexpr int kMostToShowAll = 1000;
 
 bool Has(uint32_t flags, uint32_t any_of) { return (flags & any_of) != 0; }
 
-// The only entry is then the note that says so.
-bool NothingMatches(const CUnivState& state) {
-  if (!Has(state.search_flags, KX_STATE_REFINING) || state.potential_count != 0) return false;
-  if (state.pick_list.size() != 1) return false;
-  const uint32_t flags = state.pick_list.front().flags;
-  return Has(flags, KX_RESULT_WARNING) || !Has(flags, KX_RESULT_INFORMATION);
-}
-
 // What the engine did unasked on the way to this state.
 std::string HintOfStatus(uint32_t status_flags, const std::string& country) {
   if (Has(status_flags, kStatusSteppedInUnasked)) return gui::Text(text::kHintCloseMatches);
@@ -69,7 +61,7 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   const bool showed_address = std::exchange(shows_address_, state.HasFinalAddress());
   const bool is_accepted = shows_address_ && !showed_address && type_ahead_.EndsInSecondEnter();
   const bool has_no_list =
-      enter == EarlyEnter::kChoseNothing || (NothingMatches(state) && type_ahead_.IsHolding());
+      enter == EarlyEnter::kChoseNothing || (state.NothingMatches() && type_ahead_.IsHolding());
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
   if (shows_address_ && showed_address) {
     type_ahead_.Drop();
@@ -172,7 +164,7 @@ void CZimDlg::UpdatePromptAndPanels(const CUnivState& state) {
                                state.verification_level == KX_VERIFY_INTERACTION_REQUIRED;
   search_->SetEnabled(connected && (!shows_address_ || asks_to_confirm),
                       connected && !shows_address_);
-  search_->SetMarked(NothingMatches(state));
+  search_->SetMarked(state.NothingMatches());
   search_->SetPlaceholder(shows_address_ ? gui::Text(text::kPressEnterToAccept) : "");
   // One goes before the other comes, or the window would grow to hold both.
   (shows_address_ ? static_cast<QWidget*>(pick_list_) : result_)->hide();

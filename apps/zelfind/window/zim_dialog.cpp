@@ -239,7 +239,8 @@ void CZimDlg::DispatchReplies() {
 }
 
 void CZimDlg::OnTyped() {
-  if (std::exchange(visit_.shows_earlier_search, false)) {
+  const bool is_over = bridge_.State().IsSearchWithoutResult();
+  if (std::exchange(visit_.shows_earlier_search, false) || is_over) {
     // Not every text comes from keys that TakeKey sees.
     const std::string typed = search_->GetSearchText();
     BeginAnew();
