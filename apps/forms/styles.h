@@ -76,6 +76,7 @@ inline constexpr uint32_t kUpperCase = 0x10000;
 inline constexpr uint32_t kLowerCase = 0x20000;
 inline constexpr uint32_t kReadOnly = 0x40000;
 inline constexpr uint32_t kSpinBar = 0x80000;
+inline constexpr uint32_t kFileName = 0x100000;  // may have letters of any language
 
 // ---- Lists
 

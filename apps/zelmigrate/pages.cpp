@@ -98,8 +98,8 @@ class Page {
   KXStatus AddFileField(ControlId label, const char* caption, ControlId field, int row,
                         const std::string& name) {
     RETURN_IF_ERROR(FRMAddText(form_, label, kLabel, row, 1, field_column_ - 1, caption));
-    RETURN_IF_ERROR(
-        FRMAddEdit(form_, field, kRightIn, row, field_column_, field_width_, kLongestFileName));
+    RETURN_IF_ERROR(FRMAddEdit(form_, field, kRightIn | kFileName, row, field_column_, field_width_,
+                               kLongestFileName));
     return FRMSetValue(form_, field, name);
   }
 

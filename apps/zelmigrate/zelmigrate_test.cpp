@@ -234,10 +234,10 @@ TEST_F(Zelmigrate, ThePagesAskForAnOutputFileAndCanBeLeft) {
     user.Press("Return");
     EXPECT_EQ(user.Text("Target File:"), "(no file selected)");
     user.Screenshot("migrate-no-output");
-    user.Fill("Target File:", "othr.ini");
+    user.Fill("Target File:", "другой.ini");
     user.Click("Back");
     user.Press("Return");
-    EXPECT_EQ(user.Text("Target File:"), "othr.ini");
+    EXPECT_EQ(user.Text("Target File:"), "другой.ini") << "in the letters of any language";
     user.Click("Browse");
     user.ChooseFile(folder.Path("other.ini"));
     EXPECT_TRUE(user.HasFocus("Target File:"));

@@ -17,6 +17,7 @@
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
+#include "kernel/files/path.h"
 #include "kernel/text/characters.h"
 
 namespace forms {
@@ -55,7 +56,7 @@ class EditField : public QLineEdit, public Control {
  public:
   EditField(const Request& request, int maximum_length) : Control(request, kEdit, *this) {
     setMaxLength(maximum_length > 0 ? std::min(maximum_length, kLongestField) : kLongestField);
-    setValidator(new FieldRules(*this, bits));
+    if (!Has(kFileName)) setValidator(new FieldRules(*this, bits));
     setReadOnly(Has(kReadOnly));
     setDragEnabled(true);
     if (Has(kSpinBar)) {
@@ -85,11 +86,14 @@ class EditField : public QLineEdit, public Control {
   }
   void OnEntered() override { Has(kCaretAtStart) ? setCursorPosition(0) : selectAll(); }
 
-  std::optional<std::string> Text() const override { return gui::FromQt(text()); }
+  std::optional<std::string> Text() const override {
+    return Has(kFileName) ? kernel::DocumentPath(text().toStdString()) : gui::FromQt(text());
+  }
   // The limit is for typing: a longer text of the program's would otherwise come back cut.
   void SetText(std::string_view value) override {
     setMaxLength(std::max(maxLength(), static_cast<int>(value.size())));
-    setText(gui::ToQt(value));
+    const bool is_of_system = Has(kFileName) && kernel::IsUtf8(value);
+    setText(is_of_system ? QString::fromStdString(std::string(value)) : gui::ToQt(value));
     setCursorPosition(0);
   }
 

@@ -111,7 +111,7 @@ int ItemModel::Search(char character, int from) const {
 
 QVariant ItemModel::data(const QModelIndex& item, int role) const {
   if (role != Qt::DisplayRole && role != Qt::AccessibleTextRole) return {};
-  return gui::ToQt(TextAt(item.row())).replace(u'\t', u' ');
+  return gui::WithSystemPaths(gui::ToQt(TextAt(item.row()))).replace(u'\t', u' ');
 }
 
 ItemList::ItemList(const Request& request, Kind its_kind, QWidget& its_widget,
@@ -185,7 +185,7 @@ void ItemList::PaintItem(QPainter& painter, const QStyleOptionViewItem& shown, i
                    colours.brush(group, is_selected ? QPalette::Highlight : QPalette::Base));
 
   const std::string text = items.TextAt(item);
-  std::vector<Field> fields = FieldsOf(gui::ToQt(text));
+  std::vector<Field> fields = FieldsOf(gui::WithSystemPaths(gui::ToQt(text)));
   const QRect area = shown.rect.adjusted(Padding(), 0, -Padding(), 0);
   Field& last = fields.back();
   const int room = area.width() - last.x;

@@ -266,7 +266,7 @@ class ListBox : public QTableView, public ItemList {
 
   // Only the items that have been seen count, so that a long list is never read as a whole.
   void NoteWidth(int item) {
-    const QString line = gui::ToQt(items.TextAt(item));
+    const QString line = gui::WithSystemPaths(gui::ToQt(items.TextAt(item)));
     const int length = static_cast<int>(line.size());
     const int end = length + (Has(kCaretMode) ? kCellsAroundCaret : 0);
     longest_ = std::max(longest_, length);

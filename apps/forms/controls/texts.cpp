@@ -47,7 +47,7 @@ class StaticText : public QLabel, public Control {
   std::optional<std::string> Text() const override { return words_; }
   void SetText(std::string_view words) override {
     words_ = words;
-    marked_ = gui::ToQt(words);
+    marked_ = gui::WithSystemPaths(gui::ToQt(words));
     setText(HasKey() ? gui::WithoutMnemonic(marked_) : marked_);
     form.window->Rearrange();
   }
