@@ -17,7 +17,6 @@
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
-#include "kernel/files/path.h"
 #include "kernel/text/characters.h"
 
 namespace forms {
@@ -87,13 +86,12 @@ class EditField : public QLineEdit, public Control {
   void OnEntered() override { Has(kCaretAtStart) ? setCursorPosition(0) : selectAll(); }
 
   std::optional<std::string> Text() const override {
-    return Has(kFileName) ? kernel::DocumentPath(text().toStdString()) : gui::FromQt(text());
+    return Has(kFileName) ? gui::FileNameFromQt(text()) : gui::FromQt(text());
   }
   // The limit is for typing: a longer text of the program's would otherwise come back cut.
   void SetText(std::string_view value) override {
     setMaxLength(std::max(maxLength(), static_cast<int>(value.size())));
-    const bool is_of_system = Has(kFileName) && kernel::IsUtf8(value);
-    setText(is_of_system ? QString::fromStdString(std::string(value)) : gui::ToQt(value));
+    setText(Has(kFileName) ? gui::FileNameToQt(value) : gui::ToQt(value));
     setCursorPosition(0);
   }
 

@@ -39,6 +39,7 @@ CNotifications::CNotifications(zelsetup::EditorHost& host)
   QFormLayout& reports = AddGroup(text::kDiscrepancyGroup);
   auto_log_ = AddBox(reports, text::kAutoLogBox, kAutoLog, help::kAutoLog);
   log_file_ = AddEdit(reports, text::kDiscrepancyLogLabel, kLogFile, help::kDiscrepancyLog);
+  gui::TakeFileNames(*log_file_);
   reports.addItem(new QSpacerItem(0, gui::Lines(this, 0.5)));
   auto_email_ = AddBox(reports, text::kAutoEmailBox, kAutoEmail, help::kAutoEmail);
   recipient_ = AddEdit(reports, text::kRecipientLabel, kRecipient, help::kRecipient);
@@ -80,7 +81,7 @@ void CNotifications::Load() {
   mail_server_->setText(gui::ToQt(options.mail_server));
   sender_->setText(gui::ToQt(options.server_email));
   auto_log_->setChecked(options.auto_log_discrepancy);
-  log_file_->setText(gui::ToQt(options.discrepancy_log));
+  log_file_->setText(gui::FileNameToQt(options.discrepancy_log));
   auto_email_->setChecked(options.auto_email_discrepancy);
   recipient_->setText(gui::ToQt(options.discrepancy_email));
   UpdateTestButton();
@@ -91,7 +92,7 @@ void CNotifications::Store() {
   shown.mail_server = gui::FromQt(mail_server_->text());
   shown.server_email = gui::FromQt(sender_->text());
   shown.auto_log_discrepancy = auto_log_->isChecked();
-  shown.discrepancy_log = gui::FromQt(log_file_->text());
+  shown.discrepancy_log = gui::FileNameFromQt(log_file_->text());
   shown.auto_email_discrepancy = auto_email_->isChecked();
   shown.discrepancy_email = gui::FromQt(recipient_->text());
   if (shown != Configuration().options) Configuration().SetChanged();

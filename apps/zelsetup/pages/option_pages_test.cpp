@@ -174,6 +174,12 @@ TEST_F(OptionPages, TheFileControlsWaitForTheFileMode) {
     person.Click(CAdvPasting::kOverwrite);
     person.Command(setup_command::kSave);
     EXPECT_EQ(copy_.Value("Orders", "GBRPasteMode"), "File /orders/Gr\xFCn.txt");
+
+    auto& name = person.Control<QLineEdit>(CAdvPasting::kFileName);
+    name.selectAll();
+    name.insert("/заказы/Яна.txt");
+    person.Command(setup_command::kSave);
+    EXPECT_EQ(copy_.Value("Orders", "GBRPasteMode"), "File /заказы/Яна.txt");
   });
 }
 

@@ -65,6 +65,7 @@ QWidget* CAdvPasting::CreateModes() {
   }
 
   file_name_ = Bound(new QLineEdit, kFileName, help::kPasteFileName);
+  gui::TakeFileNames(*file_name_);
   file_name_->setAccessibleName(gui::QtText(text::kPasteFileName));
   file_name_->setPlaceholderText("kxpaste.txt");  // which an empty name means
   browse_ =
@@ -124,15 +125,15 @@ void CAdvPasting::ShowSpeed(int32_t speed) {
 }
 
 void CAdvPasting::Browse() {
-  const std::string chosen = zelsetup::ChoosePasteFile(this, gui::FromQt(file_name_->text()),
-                                                       Configuration().IsClientServer());
-  if (!chosen.empty()) file_name_->setText(gui::ToQt(chosen));
+  const std::string chosen = zelsetup::ChoosePasteFile(
+      this, gui::FileNameFromQt(file_name_->text()), Configuration().IsClientServer());
+  if (!chosen.empty()) file_name_->setText(gui::FileNameToQt(chosen));
 }
 
 void CAdvPasting::Reload() {
   modes_->button(static_cast<int>(layout_.paste_mode))->setChecked(true);
   EnableFileControls();
-  file_name_->setText(gui::ToQt(layout_.paste_file));
+  file_name_->setText(gui::FileNameToQt(layout_.paste_file));
   overwrite_->setChecked(layout_.overwrite_paste_file);
   pre_paste_->SetText(layout_.paste_key_begin.text);
   post_paste_->SetText(layout_.paste_key_end.text);
@@ -142,7 +143,7 @@ void CAdvPasting::Reload() {
 
 void CAdvPasting::Store() {
   layout_.paste_mode = static_cast<PasteMode>(modes_->checkedId());
-  layout_.paste_file = gui::FromQt(file_name_->text());
+  layout_.paste_file = gui::FileNameFromQt(file_name_->text());
   layout_.overwrite_paste_file = overwrite_->isChecked();
   layout_.paste_key_begin.text = pre_paste_->Text();
   layout_.paste_key_end.text = post_paste_->Text();

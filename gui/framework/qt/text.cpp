@@ -1,8 +1,11 @@
 #include "gui/framework/qt/text.h"
 
+#include <QLineEdit>
 #include <QRegularExpression>
+#include <QRegularExpressionValidator>
 #include <QWidget>
 
+#include "kernel/files/path.h"
 #include "kernel/text/characters.h"
 
 namespace gui {
@@ -16,6 +19,17 @@ std::string FromQt(const QString& text) {
   // A letter and its accent may come apart from an input method or the clipboard.
   const QByteArray utf8 = text.normalized(QString::NormalizationForm_C).toUtf8();
   return kernel::FromUtf8({utf8.data(), static_cast<size_t>(utf8.size())});
+}
+
+QString FileNameToQt(std::string_view name) {
+  return kernel::IsUtf8(name) ? QString::fromStdString(std::string(name)) : ToQt(name);
+}
+
+std::string FileNameFromQt(const QString& name) { return kernel::DocumentPath(name.toStdString()); }
+
+// Without a rule of its own the field would get that for other texts.
+void TakeFileNames(QLineEdit& field) {
+  field.setValidator(new QRegularExpressionValidator(QRegularExpression(".*"), &field));
 }
 
 QString WithSystemPaths(QString text) {

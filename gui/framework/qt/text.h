@@ -8,6 +8,7 @@
 
 #include "gui/framework/base/texts.h"
 
+class QLineEdit;
 class QWidget;
 
 namespace gui {
@@ -21,8 +22,13 @@ QString QtText(TextId id, const Inserts&... inserts) {
   return ToQt(Text(id, inserts...));
 }
 
-// With paths as people read them. A path keeps the bytes of the system when Windows-1252 lacks one
-// of its letters, and ToQt makes a letter of each byte.
+// The name of a file may have letters that Windows-1252 lacks. It keeps the bytes of the system
+// then.
+QString FileNameToQt(std::string_view name);
+std::string FileNameFromQt(const QString& name);
+// For a field that holds such a name.
+void TakeFileNames(QLineEdit& field);
+// With the paths in a text as people read them, where ToQt has made a letter of each byte.
 QString WithSystemPaths(QString text);
 // What a message box shows of a text. It may quote a setting that somebody has saved on the server,
 // and to lay out a million characters takes many seconds.
