@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/list/column_judge.h"
 #include "tools/lldbuild/list/field_reader.h"
@@ -242,6 +243,11 @@ bool ListColumns::TakeForAddress(const ListRow& row) {
 
 void ListColumns::PutBackFields(std::span<ListRow> rows) const {
   const std::vector<ColumnUse>& uses = addresses_[0];
+  // Below one name alone, the commas of "5 High St, Wexcombe" part no columns.
+  for (ListRow& row : rows.subspan(uses.size() == 1 ? first_row_ : rows.size())) {
+    std::erase(row.cells, "");
+    row.cells = {kernel::Join(row.cells, ", ")};
+  }
   const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
   if (code < uses.size()) lldbuild::PutBackFields(rows.subspan(first_row_), code, words_);
 }

@@ -24,7 +24,7 @@ class ListColumns {
   // That has an address.
   size_t FirstRow() const { return first_row_; }
   const std::vector<std::string>& Unused() const { return unused_; }
-  // Of rows that have slipped.
+  // Of rows that have slipped, or whose only field has been parted.
   void PutBackFields(std::span<ListRow> rows) const;
   // Into an address that holds nothing yet.
   void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;

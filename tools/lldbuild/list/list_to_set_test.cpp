@@ -79,9 +79,11 @@ TEST_F(List, FindsHouseAndStreetOnTheLinesOfAnAddress) {
             "L21:Wexcombe; B11:77\n");
   EXPECT_EQ(Addresses("Address\n"
                       "\"Widget Ltd, 5 High St, Wexcombe, Hants. AB1 2CD, England\"\n"
-                      "7 High St Wexcombe AB1 2CD\n"),
+                      "7 High St Wexcombe AB1 2CD\n"
+                      "9 High St, Wexcombe, AB1 2CD\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5; O11:Widget Ltd\n"
-            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n");
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Hampshire; L21:Wexcombe"));
   EXPECT_EQ(Addresses("Name,Address\n"
                       "Tom,\"Flat No. 3, 14 - 16 High St, Wexcombe, ab12cd\"\n"
