@@ -212,7 +212,9 @@ KXStatus HKSReadSettings(ByteReader& in, KXIni& settings) {
   KXIni received = kernel::IniFromText("");
   for (uint32_t left = in.U32(); left > 0 && in.Ok(); --left) {
     // Two names that begin alike would become one if they were cut.
-    const std::string section(in.Text()), lines(in.Text());
+    const std::string section(in.Text());
+    // Also lines that end in CR alone stay lines.
+    const std::string lines = kernel::IniToText(kernel::IniFromText(in.Text()));
     RETURN_IF_ERROR(in.Ok() ? KXIniAddSection(received, section.c_str(), lines.c_str()) : 0);
   }
   if (!in.Ok()) return Malformed("Settings");
