@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <iterator>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -27,7 +28,7 @@ namespace {
 constexpr const char* kKeysOfEachServer[] = {
     "InstalledCountries", "PreviousInstalledCountries", "NewInstalledCountries",
     "AllInstalledCountries", "ServerAddress", "ServerComment", "WorkerThreads", "CONNS",
-    "ProgDir", "LogError", "LogTrace", "LogFile", "AddressBookData", kernel::kInstalledDataKey,
+    "LogError", "LogTrace", "AddressBookData", kernel::kInstalledDataKey,
     kernel::kNewInstalledDataKey, kernel::kPreviousInstalledDataKey, kernel::kAllInstalledDataKey};
 // clang-format on
 
@@ -143,7 +144,12 @@ KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& 
   SectionKeys theirs(current, kDefaultSection), sent(text, kDefaultSection);
   RETURN_IF_ERROR(sent.Set(kLockedKey, theirs.All(kLockedKey)));
   if (!file.keeps_own_keys) return 0;
-  for (const char* key : kKeysOfEachServer) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
+  Lines keys(std::begin(kKeysOfEachServer), std::end(kKeysOfEachServer));
+  for (const KXIni& configuration : {current, text}) {
+    std::ranges::copy_if(kernel::IniKeys(configuration, kDefaultSection), std::back_inserter(keys),
+                         housekeeping::IsLocalSetting);
+  }
+  for (const std::string& key : keys) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
   return 0;
 }
 

@@ -153,7 +153,7 @@ TEST_F(ServerThreads, AServerThatWasAwayFromTheStartBringsNoDeletedLayoutBack) {
 
 TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll) {
   const char* const keys_of_data[] = {"NewInstalledData", "PreviousInstalledData",
-                                      "AddressBookData"};
+                                      "AddressBookData", "DPVDataLoc"};
   for (const char* key : keys_of_data) servers_[0].copy.Set("KXDefault", key, "gbr,/of/the/first");
   TestEditor editor(settings_);
   ASSERT_EQ(editor.Open(), 0);

@@ -36,11 +36,6 @@ bool IsSetting(std::string_view key, std::string_view name) {
          kernel::EqualNoCase(key.substr(key.size() - name.size()), name);
 }
 
-bool IsLocalSetting(std::string_view key) {
-  return std::ranges::any_of(kLocalSettings,
-                             [key](std::string_view name) { return IsSetting(key, name); });
-}
-
 // A layout has its addresses pasted into a file by "PasteMode=File +name".
 struct PasteFile {
   std::string section, key, name;
@@ -94,51 +89,25 @@ KXStatus CheckLength(const std::string& edited, const std::string& current) {
   return is_sound ? 0 : KXReportError(kInvalidConfiguration, "kxwserve.ini would be too long");
 }
 
-// Without those that [KXDefault] would lend the section.
-std::vector<std::string> OwnLines(KXIni view, const std::string& section, const std::string& key) {
-  KXIniSetMode(view, kIniNoDefault);
-  return kernel::IniLines(view, section.c_str(), key.c_str());
-}
+// What two configurations say of a local setting. Also in lines that do not count: a later one of
+// equal keys would, once the first is gone.
+struct LocalSetting {
+  std::string section, key;
+  std::vector<std::string> before, now;
+};
+using LocalSettings = std::map<std::string, LocalSetting>;
 
-// All that says something of local settings, also in lines that do not count.
-std::vector<std::string> LocalLines(const KXIni& configuration) {
-  const std::string text = kernel::IniToText(configuration);
-  std::vector<std::string> lines;
+void NoteLocalSettings(const KXIni& configuration, std::vector<std::string> LocalSetting::*lines,
+                       LocalSettings& settings) {
+  const std::string text = kernel::IniToText(kernel::IniFoundSections(configuration));
   for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
     if (!IsLocalSetting(line.key)) continue;
-    lines.push_back(std::string(line.section) + "\n" + std::string(line.text));
-  }
-  return lines;
-}
-
-// Replaces what a configuration from another machine says of local settings by what the file says.
-// Works on the lines, since a later one of equal keys would count once the first is gone. Each
-// setting keeps its place, where a comment may stand before it.
-KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
-  if (LocalLines(edited) == LocalLines(kernel::IniFoundSections(current))) return 0;
-  const std::string text = kernel::IniToText(edited);
-  std::string kept;
-  std::set<std::string> placed;
-  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
-    if (!IsLocalSetting(line.key)) {
-      kept.append(line.text).append("\n");
-      continue;
-    }
     const std::string section(line.section), key(line.key);
-    if (!placed.insert(kernel::Upper(section + '=' + key)).second) continue;
-    const std::vector<std::string> lines = OwnLines(current, section, key);
-    if (!lines.empty()) kept.append(key + "=" + kernel::Join(lines, "\n+") + "\n");
+    LocalSetting& setting = settings[kernel::Upper(section + "\n" + key)];
+    setting.section = section;
+    setting.key = key;
+    (setting.*lines).emplace_back(kernel::ValueInIniLine(line.text));
   }
-  edited = kernel::IniFromText(kept);
-
-  for (const std::string& name : kernel::IniSections(current)) {
-    kernel::IniValues values;
-    for (const std::string& key : kernel::IniKeys(current, name.c_str())) {
-      if (IsLocalSetting(key)) values.emplace_back(key, OwnLines(current, name, key));
-    }
-    RETURN_IF_ERROR(kernel::IniSetValues(edited, name.c_str(), values));
-  }
-  return 0;
 }
 
 // The text of the file, with all that has not travelled: the lines before the first section, what
@@ -193,6 +162,11 @@ bool HaveSameData(KXIni a, KXIni b) {
 
 }  // namespace
 
+bool IsLocalSetting(std::string_view key) {
+  return std::ranges::any_of(kLocalSettings,
+                             [key](std::string_view name) { return IsSetting(key, name); });
+}
+
 bool IsPasteFileForClients(std::string_view name) {
   // "!" and "$" stand for the home and the data directory.
   const size_t stop = name.find('.');
@@ -209,6 +183,16 @@ std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& e
     refused.push_back({file.section, file.key,
                        "The paste file '" + kernel::Printable(file.name) +
                            "' can only be set on the server itself"});
+  }
+
+  LocalSettings settings;
+  NoteLocalSettings(current, &LocalSetting::before, settings);
+  NoteLocalSettings(edited, &LocalSetting::now, settings);
+  for (const auto& [name, setting] : settings) {
+    if (setting.before == setting.now) continue;
+    refused.push_back({setting.section, setting.key,
+                       kernel::Printable("'" + setting.key + "' in [" + setting.section +
+                                         "] can only be set on the server itself")});
   }
   return refused;
 }
@@ -229,7 +213,6 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
     edited = kernel::IniFoundSections(current);
     RETURN_IF_ERROR(kernel::ApplyIniEdits(kernel::IniFoundSections(seen), sent, edited));
   }
-  if (!from_this_process) RETURN_IF_ERROR(KeepLocalSettings(current, edited));
   const std::string text = FileText(current, edited);
   RETURN_IF_ERROR(CheckLength(text, kernel::IniToText(current)));
 

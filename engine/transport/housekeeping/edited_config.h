@@ -16,15 +16,19 @@ namespace housekeeping {
 // elsewhere a name is taken that leads to a text file in the current directory.
 bool IsPasteFileForClients(std::string_view name);
 
+// Whether a key makes programs write files or load code, or says where such names lead. Each
+// machine has its own.
+bool IsLocalSetting(std::string_view key);
+
 struct RefusedSetting {
   std::string section, key, reason;
 };
-// What a client on another machine may not set, unless `current` has it already.
+// What a client on another machine may not change.
 std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& edited);
 
 // `seen` is what the client has read or written last, if anything, and then what it has written
 // now. Only the changes from there to `edited` are made, so what others have written since stays.
-// -4886 for a paste file that only a client of this process may set, and then nothing is changed.
+// -4886 for a setting that only a client of this process may change, and then nothing is changed.
 [[nodiscard]] KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen);
 
 }  // namespace housekeeping

@@ -53,23 +53,35 @@ class RemoteClientThreads : public testing::Test {
 };
 
 TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
-  KXIni edited = Configuration();
+  const auto write = [&](const KXIni& edited) {
+    return HKCDispatch(
+        HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited});
+  };
+  const std::string before = installation_.folder.Read("kxwserve.ini");
   for (const char* key : {"AuditLog", "componentlog", "LogFile", "EngineLogFile", "USADPVAPILoc",
                           "ApiFile", "HomeDir", "Sync_ServerList"}) {
-    for (const char* section : {"KXDefault", "Letter"})
+    for (const char* section : {"KXDefault", "Letter"}) {
+      KXIni edited = Configuration();
       KXIniSetStr(edited, section, key, "planted");
+      ASSERT_EQ(write(edited), housekeeping::kInvalidConfiguration) << key;
+      HKCGetFaults why{program_.client.get(), housekeeping::kInvalidConfiguration};
+      HKCDispatch(why);
+      EXPECT_THAT(why.faults.at(0).detail, HasSubstr("] can only be set on the server itself"));
+    }
   }
+  KXIni edited = Configuration();
+  KXIniSetStr(edited, "KXDefault", "ComponentLog", nullptr);
+  EXPECT_EQ(write(edited), housekeeping::kInvalidConfiguration);
+  EXPECT_EQ(installation_.folder.Read("kxwserve.ini"), before);
+
+  edited = Configuration();
   KXIniSetStr(edited, "Letter", "Comment", "edited");
   EXPECT_THAT(kernel::IniToText(Configuration()), Not(HasSubstr("edited")));  // until it is written
-
-  ASSERT_EQ(
-      HKCDispatch(HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited}),
-      0);
+  ASSERT_EQ(write(edited), 0);
   const std::string written = installation_.folder.Read("kxwserve.ini");
   EXPECT_THAT(written, StartsWith("; Kept by hand.\r\n[KXDefault]\r\nComponentLog=A,1\r\n+B,2\r\n"
                                   "InstalledData="));
   EXPECT_THAT(written, HasSubstr("Comment=edited"));
-  EXPECT_THAT(written, Not(HasSubstr("planted")));
 }
 
 TEST_F(RemoteClientThreads, CannotBringALogIntoForceThatTheFileHides) {
@@ -77,7 +89,8 @@ TEST_F(RemoteClientThreads, CannotBringALogIntoForceThatTheFileHides) {
                           "\n[Orders]\nKey=1\n[Orders]\nLogFile=hidden\n");
   KXIni edited = Configuration();
   ASSERT_EQ(KXIniSetStr(edited, "Orders", "LogFile", "hidden"), 0);
-  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
+            housekeeping::kInvalidConfiguration);
   EXPECT_EQ(kernel::IniValue(edited = Configuration(), "Orders", "LogFile"), "");
 }
 
