@@ -151,13 +151,32 @@ std::vector<std::string> Overrides(const KXIni& configuration) {
   return lines;
 }
 
+constexpr const char* kDataKeys[] = {kernel::kInstalledDataKey, "AddressBookData", "AddressBook",
+                                     kernel::kDataMappingsKey};
+
 // Whether both name the same data, with the same settings, and the same maps of them.
 bool HaveSameData(KXIni a, KXIni b) {
-  for (const char* key : {kernel::kInstalledDataKey, "AddressBookData", "AddressBook"}) {
+  for (const char* key : kDataKeys) {
     const char* section = KXDefaultSection();
     if (kernel::IniLines(a, section, key) != kernel::IniLines(b, section, key)) return false;
   }
   return kernel::DataMappingLines(a) == kernel::DataMappingLines(b) && Overrides(a) == Overrides(b);
+}
+
+// After a slip the engine may refuse all that the file says of data. Then a key or more of it
+// become what a client knows, until the data are sound, and all else stays.
+KXStatus MendData(KXIni known, KXIni& current) {
+  if (HaveSameData(known, current) || HKSTryRefresh(current) == 0) return 0;
+  KXIni mended = kernel::IniCopy(current);
+  for (const char* key : kDataKeys) {
+    const char* section = KXDefaultSection();
+    const kernel::IniValues value = {{key, kernel::IniLines(known, section, key)}};
+    RETURN_IF_ERROR(kernel::IniSetValues(mended, section, value));
+    if (HKSTryRefresh(mended) != 0) continue;
+    current = mended;
+    break;
+  }
+  return 0;
 }
 
 }  // namespace
@@ -206,12 +225,12 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   // What is sent is kept whole, with the empty lines that a merge leaves out.
   RETURN_IF_ERROR(CheckLength(kernel::IniToText(edited), kernel::IniToText(current)));
   const KXIni sent = edited;
-  // Data that the engine refuses are replaced, and all else with them. Where nobody else has
-  // changed what is installed, those sent hold anyway.
-  if (seen.text && (HaveSameData(seen, current) || HKSTryRefresh(current) == 0)) {
+  if (seen.text) {
     // Of a whole file, a client gets to see the sections.
+    const KXIni known = kernel::IniFoundSections(seen);
     edited = kernel::IniFoundSections(current);
-    RETURN_IF_ERROR(kernel::ApplyIniEdits(kernel::IniFoundSections(seen), sent, edited));
+    RETURN_IF_ERROR(MendData(known, edited));
+    RETURN_IF_ERROR(kernel::ApplyIniEdits(known, sent, edited));
   }
   const std::string text = FileText(current, edited);
   RETURN_IF_ERROR(CheckLength(text, kernel::IniToText(current)));

@@ -134,6 +134,23 @@ TEST_F(RemoteClientThreads, KeepWhatSomebodyWritesByHandAlsoWhenHeHasMistypedASe
               AllOf(HasSubstr("Habits=Nome"), HasSubstr("[Another]"), HasSubstr("[New]")));
 }
 
+// The engine takes no data from a file that names a set twice.
+TEST_F(RemoteClientThreads, MendOnlyTheDataWhereSomebodyHasMadeASlip) {
+  KXIni edited = Configuration();
+  std::string by_hand = installation_.folder.Read("kxwserve.ini") + "\r\n[Another]\r\nKey=1\r\n";
+  const size_t value = by_hand.find("InstalledData=") + 14;
+  const size_t end = by_hand.find_first_of("\r\n", value);
+  by_hand.insert(end, "\r\n+" + by_hand.substr(value, end - value));
+  installation_.folder.Write("kxwserve.ini", by_hand);
+  ASSERT_EQ(HKSRefreshDataEnvironment(), housekeeping::kInvalidConfiguration);
+
+  ASSERT_EQ(KXIniSetStr(edited, "New", "AddressLineCount", "1"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  EXPECT_THAT(installation_.folder.Read("kxwserve.ini"),
+              AllOf(HasSubstr("[Another]"), HasSubstr("[New]")));
+  EXPECT_EQ(HKSRefreshDataEnvironment(), 0);
+}
+
 TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {
   installation_.Configure(TestInstallation::Configuration() +
                           "\n[Orders]\nPasteMode=File +/srv/orders.csv\n");

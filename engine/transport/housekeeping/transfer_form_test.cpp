@@ -193,6 +193,14 @@ TEST(TransferForm, CarriesSettings) {
     EXPECT_EQ(HKSReadSettings(cut, settings), kMalformedMessage) << length;
   }
   EXPECT_EQ(kernel::IniToText(settings), text);
+
+  ByteWriter other_line_ends;
+  other_line_ends.U32(1);
+  other_line_ends.Text("Letter");
+  other_line_ends.Text("A=1\rB=2\r\nC=3");
+  in = ByteReader(other_line_ends.View());
+  ASSERT_EQ(HKSReadSettings(in, settings), 0);
+  EXPECT_EQ(kernel::IniToText(settings), "[Letter]\nA=1\nB=2\nC=3");
 }
 
 }  // namespace
