@@ -73,25 +73,28 @@ TEST_F(EngineServerThreads, AnswersToTheByteLikeAServerInTheProcess) {
 }
 
 TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
-  const std::string own = "DPVAPILoc=/opt/dpv.so\n";
-  here_.installation.Configure("[KXDefault]\nAddressLineCount=5\n" + own);
+  const std::string own = "[KXDefault]\nAddressLineCount=5\nDPVAPILoc=/opt/dpv.so\n";
+  here_.installation.Configure(own);
   const std::string sent =
       "[KXDefault]\nAddressLineCount=6\nDPVAPILoc=/tmp/a.so\n+/tmp/b.so\ndpvapiloc = /tmp/c.so\n"
       "[USA]\n044DPVAPILoc=/tmp/d.so\nCacheMemory=1\n";
-  const std::string kept = "[KXDefault]\nAddressLineCount=6\n" + own + "[USA]\nCacheMemory=1\n";
+  const struct {
+    std::string address;
+    KXStatus status;
+    std::string text;  // of the file then
+  } kCases[] = {{address_, housekeeping::kInvalidConfiguration, own}, {"KXLOCAL:", 0, sent}};
 
   const RunningServer server(place_);
-  for (const auto& [address, expected] :
-       {std::pair(address_, kept), std::pair(std::string("KXLOCAL:"), sent)}) {
+  for (const auto& [address, status, text] : kCases) {
     const auto connection = Connect(address);
     HKCCreateClient create{.connection = connection.get()};
     ASSERT_EQ(HKCDispatch(create), 0);
     EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{.client = create.client.get(),
                                                .configuration = kernel::IniFromText(sent)}),
-              0);
+              status);
     KXIni written;
     ASSERT_EQ(HKSReadServerConfig(written), 0);
-    EXPECT_EQ(kernel::IniToText(written), expected);
+    EXPECT_EQ(kernel::IniToText(written), text);
   }
 }
 
