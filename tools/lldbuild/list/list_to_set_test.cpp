@@ -553,6 +553,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NZL", "Rata-Kowhai Rd 318", "S21:Rata-Kowhai^Road; P11:318"},
       {"NZL", "14 Rata St R.D.2", "S11:RD 2; S21:Rata^Street; P11:14"},
       {"NZL", "\"14 Rata St, 12 RD\"", "S11:RD 12; S21:Rata^Street; P11:14"},
+      {"NZL", "324 No 1 Line", "S21:No 1 Line; P11:324"},
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
       {"NZL", "9 SH3 RD#2A gone away", "S11:RD 2A; S21:State Highway 3; P11:9"},
       {"NZL", "9 School Rd #2", "S21:School^Road; P11:9; P32:Flat^2"},
@@ -1110,6 +1111,10 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "L21:Hopton; S11:Mill Street; C11:P85 D9N6; P11:4\n"
             "L21:Ashby; S11:Mill Street; C11:P85 D9N1; P11:5\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Co. Cork; S11:Mill Road; C11:T12 X6P3"));
+  // A house's number is no postcode.
+  EXPECT_EQ(
+      Addresses("Address,Town,Postcode\n12 Mill Road,Ashby,\n1455 Mill Road Ashby,,\n", "NZL"),
+      "L21:Ashby; S21:Mill^Road; P11:12\nL21:Ashby; S21:Mill^Road; P11:1455\n");
   // Whether a customer has a house there is told by its postcode.
   EXPECT_EQ(Addresses("Customer,Street,Town,Postcode\nLong Dock,Mill Road,Ashby,\n"
                       "Long Dock,Quay Road,Hopton,AB1 2CD\n"),
@@ -1776,6 +1781,11 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd (now in Dale House)", "now in Dale House may be meant as well"},
       {"LPG", "14 Mill Rd (it's number 41)", "it's number 41 may be meant as well"},
       {"LPG", "14 Mill Rd (shift 1/6 - 9 Dale Dr Ashby)", "9 Dale Dr Ashby may be meant as well"},
+      {"LPG", "14 Mill Rd (from March: 12 Dale St)", "from March: 12 Dale St may be meant as well"},
+      {"NLD", "Kerkstraat 12 nw. adres per 1-4: Dorpsplein 6",
+       "nw. adres per 1-4 may be meant as well"},
+      {"NLD", "\"camping De Kuil, plaats 14\"", "nothing tells that post comes there"},
+      {"CAN", "\"4 Box, Site 2\"", "nothing tells which Box it is"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},

@@ -104,8 +104,9 @@ struct NoteWord {
     next = FirstWord(note);
     while (!next.empty() && !kernel::IsAlnum(next.back())) next.remove_suffix(1);
   }
-  std::string_view WithBefore() const {  // but "14" for "since 1/6 - 14"
-    return before.end() + 1 == text.begin() ? std::string_view(before.begin(), text.end()) : text;
+  std::string_view WithBefore() const {
+    const std::string_view both(before.begin(), text.end());
+    return both.find(" - ") == both.npos ? both : text;  // "1/6 - 14"
   }
   std::string_view WithNext() const { return {text.begin(), next.end()}; }
 };
@@ -263,7 +264,9 @@ class OtherHouse {
     const bool is_choice = has(WordKind::kOr) &&  // "14 or 16" beside 14, but "size 10 or 12"
                            (!kernel::HasDigit(word.before) || own_.empty() ||
                             kernel::EqualNoCase(word.before, FirstWord(own_)));
-    is_told_ = tells_now || begins_with_and || is_choice || has(WordKind::kMoved) ||
+    const bool begins =  // "from March: 14 High Street"
+        has(WordKind::kAt) && has(WordKind::kFormer) && words_.Has(WordKind::kDate, word.next);
+    is_told_ = tells_now || begins_with_and || is_choice || begins || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day =
@@ -271,8 +274,8 @@ class OtherHouse {
     const bool is_month = has(WordKind::kDate);  // also "per 1 mei: Marktallee 33"
     is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);
-    is_known_ |=
-        has(WordKind::kFormer) || has(WordKind::kBeside) || words_.Country().IsSmallWord(word.text);
+    is_known_ |= (has(WordKind::kFormer) && !begins) || has(WordKind::kBeside) ||
+                 words_.Country().IsSmallWord(word.text);
   }
 
   const CountryWords& words_;

@@ -267,9 +267,10 @@ size_t NumberFirstReader::TakeNumberedStreet(std::string_view text) {
   std::string_view rest = text;
   const std::string_view house = kernel::TakeWord(rest), sign = kernel::TakeWord(rest),
                          number = kernel::TakeWord(rest), type = kernel::TakeWord(rest);
+  const bool ends_with_it = rest.empty() && !type.empty();  // "324 No 1 Line"
   const bool is_street = kernel::IsDigit(house[0]) && words_.Has(WordKind::kNumber, sign) &&
-                         std::ranges::all_of(number, kernel::IsDigit) &&
-                         streets_.IsRoad("No " + std::string(type));
+                         kernel::AreDigits(number) &&
+                         (ends_with_it || streets_.IsRoad("No " + std::string(type)));
   if (!is_street) return 0;
   house_.AddHouse(std::string(house), names_.HasStreet());
   const auto end = static_cast<size_t>(type.end() - text.begin());

@@ -26,7 +26,10 @@ std::string FindCode(std::string& text, const ListCountry& country, bool is_plac
       start = kernel::SkipBackWhile(text, kernel::SkipBackWhile(text, start, IsAround), IsInWord);
       const std::string_view part = std::string_view(text).substr(start, end - start);
       const std::string code = country.PostcodeOf(part);
-      const bool is_at_end = start == 0 || std::none_of(text.begin() + end, text.end(), IsInWord);
+      // But the "1455" of "1455 Mill Road Ashby" is a house.
+      const bool may_begin = country.number_follows_street || country.HasLetters();
+      const bool is_at_end =
+          (start == 0 && may_begin) || std::none_of(text.begin() + end, text.end(), IsInWord);
       if (code.empty() || !(is_place || is_at_end)) continue;
       text.replace(start, end - start, 1, kGap);
       return code;

@@ -84,6 +84,7 @@ void RowNames::DoubtStreet() {
   if (has_person) address_.doubt = "nothing tells where its street begins";
   const bool is_former = words_.Has(WordKind::kFormer, first) && kernel::Lower(first) == first;
   if (is_former) address_.doubt = name + " is an old address";  // "was Mill Road 14"
+  if (words_.Boxes().Has(name)) address_.doubt = "nothing tells which " + name + " it is";
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
       (name.ends_with('.') && streets_.IsMereType(name));
@@ -293,11 +294,16 @@ void RowNames::DoubtThing() {
       !has_code && !address_.plot.empty() && address_.number.empty() &&
       kernel::AnyWord(address_.owner + " " + address_.firm, is_thing);
   const bool has_house = !(address_.number + address_.firm).empty();
+  const bool counts_pitches =  // "Camping De Kuil, plaats 14"
+      country_.number_follows_street && kernel::Lower(address_.street) == address_.street &&
+      std::ranges::any_of(address_.losses, [&](const ListedAddress::Loss& loss) {
+        return kernel::AnyWord(loss.text, is_thing);
+      });
   const bool is_stage =  // "Lot 7, Phase 2"
       kernel::AreDigits(kernel::LastWord(address_.street)) &&
       is_thing(WithoutLastWord(address_.street));
   const bool may_be_thing =  // "Lock-up 12" alone is read like "Castlegate 12"
-      is_thing(address_.street) || is_stage || is_owners ||
+      is_thing(address_.street) || counts_pitches || is_stage || is_owners ||
       (!has_house && (names_thing || is_of_thing));
   if (may_be_thing && address_.doubt.empty()) {
     address_.doubt = "nothing tells that post comes there";
