@@ -236,6 +236,7 @@ TEST(Ordinals, EndANumberInFrontOfAWord) {
       {"w 42 st", "w 42nd st"}, {"111 ave", "111th ave"}, {"21 st", "21st st"},
       {"state route 66", ""},   {"5th ave", ""},          {"main st", ""}};
   for (const auto& [typed, full] : cases) EXPECT_EQ(WithOrdinalEnding(typed), full);
+  EXPECT_EQ(WithOtherEnding("forty-second st"), "42 st");
 }
 
 }  // namespace

@@ -185,6 +185,12 @@ std::string WithoutOrdinalEnding(std::string_view text) {
   return {};
 }
 
+std::string WithOtherEnding(std::string_view text) {
+  const std::string with = WithOrdinalEnding(text), without = WithoutOrdinalEnding(text);
+  if (!with.empty() || !without.empty()) return with.empty() ? without : with;
+  return WithoutOrdinalEnding(WithOtherOrdinal(text));
+}
+
 std::string WithOtherOrdinal(std::string_view text) {
   for (size_t at = 0; at < text.size(); ++at) {
     if (!kernel::StartsWord(text, at)) continue;

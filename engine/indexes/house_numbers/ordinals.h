@@ -23,6 +23,8 @@ std::vector<std::string> WithOrdinalCompleted(std::string_view text);
 std::string WithOrdinalEnding(std::string_view text);
 // "w 42 st" for "w 42nd st". Empty for a text without an ordinal.
 std::string WithoutOrdinalEnding(std::string_view text);
+// Whichever of the two the text has not: "w 42 st" also for "w forty-second st".
+std::string WithOtherEnding(std::string_view text);
 
 // Whether a street of that name is called by another number or letter than was typed: Highway 6 is
 // no misspelt "highway 7", nor Fifth Avenue a "6th avenue", nor Avenue B an "avenue c".

@@ -61,12 +61,13 @@ LineNumbers::Place LineNumbers::PlaceOf(size_t term, const Number& house) const 
 void LineNumbers::FindHouse() {
   house_ = nullptr;
   Place best = Place::kNowhere;
-  bool has_street = false;
+  bool has_street = false, names_other = false;
   has_postcode_ = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
     const std::string_view text = task_.terms[term].text;
     has_street |= matches_[term].object == kStreet;
-    has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(text);
+    has_postcode_ |= matches_[term].object == kPostcode && matches_[term].differences == 0 &&
+                     task_.IsClearPostcode(text);
 
     const Number* aside = NumberAside(term);  // the 35 of "Contoh Avenue 3 35"
     const Number* house = aside != nullptr ? aside : Of(term).House();
@@ -84,8 +85,10 @@ void LineNumbers::FindHouse() {
     if (before.ends_with(' ') && task_.HasFormOfPostcode(house->whole)) continue;
     house_ = house;
     best = place;
+    names_other = matches_[term].names_other;
   }
-  is_street_unknown_ = best == Place::kBesideName && !has_street && !has_postcode_;
+  // The 12 of "12 London Road, Harwick" is no house in a Harwick Road.
+  is_street_unknown_ = best == Place::kBesideName && (!has_street || names_other) && !has_postcode_;
 }
 
 // "flat 2 high street" may have been cut into "flat" and "2 high street".

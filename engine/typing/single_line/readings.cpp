@@ -314,6 +314,20 @@ Reading WithOtherNumber(const Source& source) {
   return WithOtherTexts(source.line, write);
 }
 
+// "20 W 42nd St" for "20 w 42 st", and "120 4 Ave SW" for "120 4th ave sw".
+Reading WithOtherEnding(const Source& source) {
+  const house_numbers::Habits& habits = *source.line.instance.habits;
+  if (!habits.has_directions) return {};
+  const auto write = [&](std::string_view text) {
+    const house_numbers::TypedNumbers numbers(habits, text);
+    const house_numbers::Number* house = numbers.House();
+    const std::string_view street = house != nullptr ? numbers.Behind(*house) : text;
+    const std::string other = house_numbers::WithOtherEnding(street);
+    return other.empty() ? other : std::string(text.begin(), street.begin()) + other;
+  };
+  return WithOtherTexts(source.line, write);
+}
+
 // The data may have South Lake Shore Dr as Lake Shore Dr S, and "104 main st n" as N Main St, of
 // which the n has been cut off.
 Reading WithDirectionMoved(const Source& source) {
@@ -545,6 +559,27 @@ bool HasPostcode(const Task& line) {
          std::any_of(line.terms.begin() + 1, line.terms.end(), holds_postcode);
 }
 
+// Who types the next town knows the postcode: the house of "45 Ocean Street, Banyan 4992" is in
+// Banyan Heads.
+Reading WithoutDoubtedTown(const Source& source) {
+  const Task& line = source.line;
+  if (line.IsExact() || line.terms.size() < kFewestTerms || !HasPostcode(line)) return {};
+  const auto has_street = [&](const Item& term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
+    return numbers.House() != nullptr && !numbers.AreAll();
+  };
+  const auto street = std::ranges::find_if(line.terms, has_street);
+  const auto town = std::find_if(street, line.terms.end(), [&](const Item& term) {
+    return &term != &*street && !kernel::HasDigit(term.text);
+  });
+  if (town == line.terms.end()) return {};
+  Reading reading = line;
+  reading.terms.erase(reading.terms.begin() + (town - line.terms.begin()));
+  reading.doubted = &*town;
+  reading.needs_house = true;
+  return reading;
+}
+
 // Leaves out the names that pass the test. Where the data have a part of one, that stands apart:
 // "United States | of America".
 template <typename Test>
@@ -618,6 +653,8 @@ constexpr Way kWays[] = {
     {"county left out", Step::kAsTyped, Cut::kNames, WithoutCounty, Found::kWhole, true},
     // 500 fifth ave; a 5th St that is found first lacks the "ave"
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
+    // 20 w 42 st
+    {"other ending of a number", Step::kAsTyped, Cut::kAnew, WithOtherEnding, Found::kNames, true},
     // 200 main st apt 4b anytown, where no flat is called so
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
     // 25/2 high street anytown; number 27 has no flat 7, and then "7/27" is no number 7
@@ -645,6 +682,8 @@ constexpr Way kWays[] = {
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething, true},
     // 12 high street anytown ab9 9zz
     {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
+    // 45 ocean street banyan 4992
+    {"town wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTown, Found::kAll, true},
     // mrs king 5 mount street, testwick
     {"names beside below", Step::kAsTyped, Cut::kNames, WithNamesBesideBelow, Found::kName, false,
      Found::kAddress},
