@@ -197,10 +197,13 @@ class Reader : TextWords {
     const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
     const bool is_all = next.text.empty() || (AdjoinsHouse(word) && !IsFloor(next.text));
-    const bool is_low = IsDoor(next.text) || (is_clear && is_all);
+    // "Bj A"
+    const bool has_letter = habits_.has_doors && IsLetter(next.text);
+    const bool is_low = IsDoor(next.text) || (is_clear && (is_all || has_letter));
     if (is_low && habits_.number_follows_street) {
       Add(Counts::kFloor, word.start, word.end, {.value = word.text});
-      return ReadSide(word);
+      return has_letter ? Add(Counts::kDoor, next.start, next.end, {.value = next.text})
+                        : ReadSide(word);
     }
     if (IsFloor(next.text) && !HasOwnNumber(next)) {
       return Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = word.text});
