@@ -538,6 +538,32 @@ Reading WithNamesLeft(const Source& source) {
   return reading;
 }
 
+// "5 rue Louis Pasteur", where that is Rue Pasteur.
+Reading WithForenameBelow(const Source& source) {
+  const Task& line = source.line;
+  const house_numbers::Habits& habits = *line.instance.habits;
+  if (!habits.type_leads || line.IsExact() || source.search.UnknownAsTyped().empty()) return {};
+  Reading reading = line;
+  const uint16_t street = source.search.UnknownAsTyped().front();
+  const std::string& text = line.terms[street].text;
+  for (size_t type = 0; type < text.size();) {
+    const size_t end = kernel::WordEnd(text, type), forename = kernel::SkipBlanks(text, end);
+    const bool is_type = habits.words.Has(settings::WordKind::kLeadingType,
+                                          std::string_view(text).substr(type, end - type));
+    type = forename;
+    if (!is_type || forename == text.size()) continue;
+    const size_t surname = kernel::SkipBlanks(text, kernel::WordEnd(text, forename));
+    if (surname == text.size()) return {};
+    reading.terms[street].text.erase(forename, surname - forename);
+    reading.terms.push_back(
+        {std::string(kernel::Trim(std::string_view(text).substr(forename, surname - forename))),
+         {},
+         line.terms[street].number});
+    return WithTermsBelow(line, reading, {static_cast<uint16_t>(line.terms.size())});
+  }
+  return {};
+}
+
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
 // nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
 Reading OnlyAsTyped(const Source& source) {
@@ -701,6 +727,8 @@ constexpr Way kWays[] = {
     // 25 hihg stret anytwon
     {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
 
+    // 5 rue louis pasteur, villexemple
+    {"forename too many", Step::kAsTyped, Cut::kNames, WithForenameBelow, Found::kName},
     // 99 high street xx 2, anytown
     {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kAddress},
     // maple tower, 400 king st w u 3, sample bay
