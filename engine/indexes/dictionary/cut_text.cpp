@@ -167,15 +167,17 @@ class TextCutter {
     // "The avenue arden" begins so too.
     size_t name = start + words_[start].is_number;
     while (name < end && words_[name].is_left_out) ++name;
-    // Canadians write "rue Saint-Jean" as well.
-    const bool type_may_lead =
-        habits_.type_leads || (name < end && habits_.words.Has(settings::WordKind::kLeadingType,
-                                                               Stretch(name, name + 1)));
+    // Canadians write "rue Saint-Jean" as well, and the Danish "Gammel" is no type at all.
+    const auto is_first = [&](settings::WordKind kind) {
+      return name < end && habits_.words.Has(kind, Stretch(name, name + 1));
+    };
+    const bool may_lead = habits_.type_leads || !is_first(settings::WordKind::kType) ||
+                          is_first(settings::WordKind::kLeadingType);
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
     // "12 St Jhon's Road" lies in no The Street, though "12 Street" may.
     const bool is_short_type = name + 1 == end && last.is_type && IsShortType(Stretch(name, end));
     if (is_short_type && way->kind != Kind::kPlace) way->cost = kNoName;
-    const bool is_unusual = begins_with_type && !type_may_lead && !is_road;
+    const bool is_unusual = begins_with_type && !may_lead && !is_road;
     if (is_unusual && way->kind != Kind::kPlace) way->cost += kTypeInFront;
     // Of "rue nationale gimont" both are the street's, and not two types of a street to Gimont.
     const bool has_name_of_type = std::ranges::count_if(words, &Word::is_type) > 1 && !is_road;

@@ -669,10 +669,10 @@ constexpr Way kWays[] = {
     {"direction begun", Step::kAsTyped, Cut::kCommas, WithDirectionBegun, Found::kNever},
     // 12 high stre
     {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
-    // 3 avenue de la gare 96100 v
-    {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll, true},
     // 12 high street anytown
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
+    // 3 avenue de la gare 96100 v
+    {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll, true},
     // 12 high street, anytown, uk
     {"country left out", Step::kAsTyped, Cut::kNames, WithoutCountry, Found::kWhole, true},
     // 12 high street, samplebury, norfolk, ab2 4ja
