@@ -184,11 +184,15 @@ Reading WithBegun(const Source& source) {
 
 // The last letter of "hauptstr. 5 m" and "3 avenue de la gare 96100 v" begins the town, and may not
 // cost the house. A digit may begin its postcode, but the only number of a line is the house's.
+// That may follow its street, as in "stad plein 1944 9".
 Reading WithLastLetterApart(const Source& source) {
   const Task& line = source.line;
   const Item& last = line.terms.back();
   const std::string_view text = last.text;
   const size_t letter = kernel::WordStart(text, text.size());
+  const bool may_be_house =
+      line.instance.habits->number_follows_street && kernel::HasDigit(text.substr(letter));
+  if (may_be_house) return {};
   const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
   const bool has_number =
       kernel::HasDigit(text.substr(0, letter)) || std::ranges::any_of(others, HasDigit);
@@ -543,6 +547,8 @@ Reading WithForenameBelow(const Source& source) {
   const Task& line = source.line;
   const house_numbers::Habits& habits = *line.instance.habits;
   if (!habits.type_leads || line.IsExact() || source.search.UnknownAsTyped().empty()) return {};
+  // "5 rue Saint-Jean de" is still being typed.
+  if (source.search.UnknownAsTyped().front() + 1u == line.terms.size()) return {};
   Reading reading = line;
   const uint16_t street = source.search.UnknownAsTyped().front();
   const std::string& text = line.terms[street].text;
@@ -596,7 +602,7 @@ Reading WithoutDoubtedTown(const Source& source) {
   };
   const auto street = std::ranges::find_if(line.terms, has_street);
   const auto town = std::find_if(street, line.terms.end(), [&](const Item& term) {
-    return &term != &*street && !kernel::HasDigit(term.text);
+    return &term != &*street && term.text.size() > 1 && !kernel::HasDigit(term.text);
   });
   if (town == line.terms.end()) return {};
   Reading reading = line;
@@ -669,10 +675,10 @@ constexpr Way kWays[] = {
     {"direction begun", Step::kAsTyped, Cut::kCommas, WithDirectionBegun, Found::kNever},
     // 12 high stre
     {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
-    // 12 high street anytown
-    {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
     // 3 avenue de la gare 96100 v
     {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll, true},
+    // 12 high street anytown
+    {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
     // 12 high street, anytown, uk
     {"country left out", Step::kAsTyped, Cut::kNames, WithoutCountry, Found::kWhole, true},
     // 12 high street, samplebury, norfolk, ab2 4ja
@@ -708,8 +714,6 @@ constexpr Way kWays[] = {
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething, true},
     // 12 high street anytown ab9 9zz
     {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
-    // 45 ocean street banyan 4992
-    {"town wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTown, Found::kAll, true},
     // mrs king 5 mount street, testwick
     {"names beside below", Step::kAsTyped, Cut::kNames, WithNamesBesideBelow, Found::kName, false,
      Found::kAddress},
@@ -727,6 +731,8 @@ constexpr Way kWays[] = {
     // 25 hihg stret anytwon
     {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
 
+    // 45 ocean street banyan 4992
+    {"town wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTown, Found::kAll, true},
     // 5 rue louis pasteur, villexemple
     {"forename too many", Step::kAsTyped, Cut::kNames, WithForenameBelow, Found::kName},
     // 99 high street xx 2, anytown
