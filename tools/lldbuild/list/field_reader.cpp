@@ -7,6 +7,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/counted_names.h"
+#include "tools/lldbuild/list/counted_things.h"
 #include "tools/lldbuild/list/data_places.h"
 #include "tools/lldbuild/list/line_signs.h"
 #include "tools/lldbuild/list/list_names.h"
@@ -34,9 +35,6 @@ std::string_view WithoutQuotes(std::string_view name) {
   const bool is_in_brackets = name.front() == '(' && name.find(')') == name.size() - 1;
   return is_quoted || is_in_brackets ? name.substr(1, name.size() - 2) : name;
 }
-
-// "2" for "2 (vacant)"
-std::string_view WithoutBrackets(std::string_view text) { return text.substr(0, text.find(" (")); }
 
 // "G2" and the "GF1" of a Scottish stair
 bool IsCodeOfFlat(std::string_view text) {
@@ -72,6 +70,37 @@ class CellReader {
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
     if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
+    AddTo(use, std::move(cell), unit);
+  }
+
+  // "43a" in a column for flats is the house, if nothing else is: "43a | Mill Road". Plots, rooms
+  // and floors have numbers of their own.
+  void TakeFlatForHouse() {
+    const auto flat = std::ranges::find(parts_, mere_flat_, &ListPart::text);
+    if (flat == parts_.end() || country_.number_follows_street) return;
+    const bool has_house =
+        words_.Has(settings::WordKind::kBuilding, kernel::LastWord(address_.owner)) ||
+        std::ranges::any_of(parts_, [&](const ListPart& part) {
+          return &part != &*flat && (kernel::HasDigit(part.text) || words_.NamesHouse(part.text));
+        });
+    const bool has_street = std::ranges::any_of(
+        parts_, [this](const ListPart& part) { return words_.Streets().HasType(part.text); });
+    if (has_street && !has_house) {
+      *flat = {std::string(kernel::LastWord(flat->text)), kPremise, flat->goes_on};
+    }
+  }
+
+  // The columns for streets, filled or not, stand before the next one.
+  void PassStreet() { is_behind_street_ = true; }
+
+  std::vector<ListPart>& Parts() { return parts_; }
+
+  void AddBoxOfPlace() {
+    if (!box_.empty()) parts_.push_back({box_, kLine});
+  }
+
+ private:
+  void AddTo(ColumnUse use, std::string cell, std::string_view unit) {
     switch (use) {
       case kUnused:
         ReadOther(cell);
@@ -103,13 +132,14 @@ class CellReader {
       case kRoadPart:
         return AddToRoad(cell);
       case kFlat:
-        return CountsThings(cell) ? address_.LoseNote(cell) : AddFlat(std::move(cell), unit);
+        return CountsThings(cell, words_) ? address_.LoseNote(cell)
+                                          : AddFlat(std::move(cell), unit);
       case kBox:
         // "412" and "12 34", but "30 Park St" and "502 1/2" have slipped.
         if (cell.find_first_not_of("0123456789 ") == cell.npos) cell.insert(0, "PO Box ");
         return AddParts(std::move(cell), kLine);
       case kPremise:  // also "Unit / building"
-        if (!unit.empty() && CountsThings(cell)) return address_.LoseNote(cell);
+        if (!unit.empty() && CountsThings(cell, words_)) return address_.LoseNote(cell);
         return AddParts(std::move(cell), use);
       case kRoad:
         cell.insert(0, std::exchange(road_start_, {}));
@@ -119,33 +149,6 @@ class CellReader {
     }
   }
 
-  // "43a" in a column for flats is the house, if nothing else is: "43a | Mill Road". Plots, rooms
-  // and floors have numbers of their own.
-  void TakeFlatForHouse() {
-    const auto flat = std::ranges::find(parts_, mere_flat_, &ListPart::text);
-    if (flat == parts_.end() || country_.number_follows_street) return;
-    const bool has_house =
-        words_.Has(settings::WordKind::kBuilding, kernel::LastWord(address_.owner)) ||
-        std::ranges::any_of(parts_, [&](const ListPart& part) {
-          return &part != &*flat && (kernel::HasDigit(part.text) || words_.NamesHouse(part.text));
-        });
-    const bool has_street = std::ranges::any_of(
-        parts_, [this](const ListPart& part) { return words_.Streets().HasType(part.text); });
-    if (has_street && !has_house) {
-      *flat = {std::string(kernel::LastWord(flat->text)), kPremise, flat->goes_on};
-    }
-  }
-
-  // The columns for streets, filled or not, stand before the next one.
-  void PassStreet() { is_behind_street_ = true; }
-
-  std::vector<ListPart>& Parts() { return parts_; }
-
-  void AddBoxOfPlace() {
-    if (!box_.empty()) parts_.push_back({box_, kLine});
-  }
-
- private:
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
     std::string_view kind = cell;  // "TEST ACCOUNT", but not "Test Valley"
@@ -399,43 +402,6 @@ class CellReader {
     }
   }
 
-  // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2 a"
-  bool CountsThings(std::string_view cell) const {
-    std::string_view things = WithoutBrackets(cell);
-    const std::string_view number = kernel::TakeWord(things);
-    const std::string_view first = things.substr(0, kernel::WordEnd(things, 0));
-    return kernel::IsDigit(number[0]) && std::ranges::count_if(number, kernel::IsAnyLetter) < 2 &&
-           first.size() > 1 && kernel::HasLetter(first) && kernel::Lower(first) == first &&
-           !words_.NamesPart(cell) && !words_.IsPart(first) && !JoinsNumbers(first, words_) &&
-           !country_.number_follows_street && words_.StartOfNote(things) == things.size();
-  }
-
-  // "4 crates", "2 doors up from the inn" and gas bottles as "47s at the door", but neither "4
-  // wants a bill", "4 butts close", "4 bis" nor "4 des Pins"
-  bool CountsSeveral(std::string_view text) const {
-    const std::string_view number = kernel::TakeWord(text);
-    const std::string_view thing = FirstWord(text);
-    const std::string_view street = text.substr(0, words_.Streets().EndWithin(text));
-    if (country_.number_follows_street) return false;
-    const bool is_multiple =  // "47s" and "2x flats"
-        (number.ends_with('s') || number.ends_with('x')) &&
-        kernel::AreDigits(number.substr(0, number.size() - 1));
-    const bool is_part =  // "1/2 way down", but "1/2 Mill Rd" is a flat
-        (number == "1/2" || number == "1/4" || number == "3/4") && kernel::Lower(thing) == thing;
-    if (is_multiple || (is_part && !words_.Streets().HasType(text))) return true;
-    return std::ranges::all_of(number, kernel::IsDigit) && words_.NamesThings(thing) &&
-           !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
-  }
-
-  // Where the house begins in "2 flats 45 High Street"; 0 without such a count.
-  size_t StartBehindCount(std::string_view text) const {
-    std::string_view house = text;
-    const std::string_view number = kernel::TakeWord(house), thing = kernel::TakeWord(house);
-    const bool is_count = kernel::IsDigit(kernel::CharAt(number, 0)) && words_.NamesThings(thing) &&
-                          !country_.number_follows_street && words_.IsHouseInStreet(house);
-    return is_count ? static_cast<size_t>(house.data() - text.data()) : 0;
-  }
-
   void AddFlat(std::string cell, std::string_view unit) {
     // "Flat 2, 14 Mill Road"
     const std::string_view line = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
@@ -484,19 +450,6 @@ class CellReader {
     }
   }
 
-  // "14 Mill Road / Bóthar an Mhuilinn" has the street's name in another language.
-  void TakeOtherName(std::string& cell) {
-    const size_t stroke = cell.find(" / ");
-    if (stroke == cell.npos || !kernel::IsDigit(cell[0]) || country_.number_follows_street) return;
-    const std::string_view behind = std::string_view(cell).substr(stroke + 3);
-    std::string_view street = std::string_view(cell).substr(0, stroke);
-    kernel::TakeWord(street);
-    if (!words_.Streets().HasType(street) || kernel::HasDigit(behind) || words_.NamesPart(behind))
-      return;
-    address_.LoseNote(behind);
-    cell.resize(stroke);
-  }
-
   // "(AB1 2CD)" and "(VIC)"
   bool SaysWhere(std::string_view text) const {
     return !words_.RegionOf(text).empty() ||
@@ -528,8 +481,8 @@ class CellReader {
   // "2 cats", "Lounge 4.2 x 3.6" and "Mr Orr", among the parts of an address
   bool IsNote(std::string_view part, ColumnUse use, bool goes_on) const {
     const bool is_amount =
-        HasSize(part) || CountsSeveral(part) ||  // and "20, 3 pumps"
-        (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
+        HasSize(part) || CountsSeveral(part, words_, names_) ||  // and "20, 3 pumps"
+        (use == kPremise && goes_on && CountsThings(part, words_) && !words_.NamesHouse(part) &&
          country_.IsRemark(part, parts_.back().text));
     const bool is_person =  // but "Canon Fold" is a street, and "Canon Pyon" a village
         use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
@@ -554,13 +507,13 @@ class CellReader {
                            TellsOtherHouse(cell, words_);
     if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell, words_)) address_.doubt = cell + " are two houses";
-    TakeOtherName(cell);
+    address_.LoseNote(TakeOtherName(cell, words_));
     cell = WithCommas(cell, words_);
     bool goes_on = false;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view name = kernel::Trim(quoted);
       std::string_view part = WithoutQuotes(name);
-      if (const size_t house = StartBehindCount(part); house > 0) {
+      if (const size_t house = StartBehindCount(part, words_); house > 0) {
         address_.LoseNote(kernel::Trim(part.substr(0, house)));
         part.remove_prefix(house);
       }

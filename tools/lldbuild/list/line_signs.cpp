@@ -82,6 +82,21 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
   return parted;
 }
 
+std::string TakeOtherName(std::string& line, const CountryWords& words) {
+  const size_t stroke = line.find(" / ");
+  if (stroke == line.npos || !kernel::IsDigit(line[0]) || words.Country().number_follows_street) {
+    return {};
+  }
+  std::string other = line.substr(stroke + 3);
+  const std::string_view street =
+      std::string_view(line).substr(FirstWord(line).size(), stroke - FirstWord(line).size());
+  const bool is_name = words.Streets().HasType(kernel::Trim(street)) && !kernel::HasDigit(other) &&
+                       !words.NamesPart(other);
+  if (!is_name) return {};
+  line.resize(stroke);
+  return other;
+}
+
 bool HoldsTwoHouses(std::string_view line, const CountryWords& words) {
   const std::string_view first = FirstWord(line);
   const bool are_several =  // "12-14-16 High Street" and "16-22-39-8 W5M"

@@ -15,5 +15,8 @@ class CountryWords;
 std::string WithCommas(std::string_view line, const CountryWords& words);
 // "19 Alma Terrace / 2 Bowling Green", but "2 / 14 High Street" has a flat.
 bool HoldsTwoHouses(std::string_view line, const CountryWords& words);
+// Takes the street's name in another language off "14 Mill Road / Bóthar an Mhuilinn", and returns
+// it. Empty when there is none.
+std::string TakeOtherName(std::string& line, const CountryWords& words);
 
 }  // namespace lldbuild
