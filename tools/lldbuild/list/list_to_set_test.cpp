@@ -1785,6 +1785,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "Kerkstraat 12 nw. adres per 1-4: Dorpsplein 6",
        "nw. adres per 1-4 may be meant as well"},
       {"NLD", "\"camping De Kuil, plaats 14\"", "nothing tells that post comes there"},
+      {"CAN", "38 J Jordan Rd", "nothing tells where its street begins"},
+      {"NZL", "Bag 4", "nothing tells which Bag it is"},
       {"CAN", "\"4 Box, Site 2\"", "nothing tells which Box it is"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},

@@ -442,6 +442,10 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
 }
 
 void NumberFirstReader::TakeHouse(const Number& number, bool may_have_building) {
+  constexpr char kMostHouses = 'H';  // with one number: "38 J Jordan Road" may have an initial
+  const bool may_be_initial = number.HasLetterApart() && may_have_building &&
+                              kernel::ToUpper(number.addition[0]) > kMostHouses;
+  if (may_be_initial) address_.doubt = "nothing tells where its street begins";
   const std::string house = house_.HouseOf(number);
   // "1 The Mews, 56 Grange Road", but "21 Castlegate / 4 High Street" are two houses.
   if (house_.IsBehindStroke() && names_.LastFollowsNumber()) {

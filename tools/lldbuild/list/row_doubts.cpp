@@ -84,8 +84,8 @@ void RowNames::DoubtStreet() {
   if (has_person) address_.doubt = "nothing tells where its street begins";
   const bool is_former = words_.Has(WordKind::kFormer, first) && kernel::Lower(first) == first;
   if (is_former) address_.doubt = name + " is an old address";  // "was Mill Road 14"
-  if (words_.Boxes().Has(name)) address_.doubt = "nothing tells which " + name + " it is";
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
+      words_.Boxes().Has(name) || words_.Boxes().Has("Private " + name) ||  // "Bag 4"
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
       (name.ends_with('.') && streets_.IsMereType(name));
   if (is_any) address_.doubt = "nothing tells which " + name + " it is";
