@@ -101,9 +101,11 @@ void RowNames::DoubtStreet() {
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
-  const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
-      country_.number_follows_street && (words_.Has(WordKind::kBuilding, FirstWord(name)) ||
-                                         words_.Has(WordKind::kBuilding, kernel::LastWord(name)));
+  const std::string_view last = kernel::LastWord(name);
+  const bool is_building =  // "Haus Sonne, Nr. 12", "Fraueninsel Haus Nr. 27" and "Heim Block 2"
+      country_.number_follows_street &&
+      (words_.Has(WordKind::kBuilding, first) || words_.Has(WordKind::kBuilding, last) ||
+       (words_.Has(WordKind::kUnit, last) && !country_.IsSmallWord(first)));
   const bool may_be_other = is_building || (is_other && !country_.number_follows_street) ||
                             FollowsNote(name);  // "Rohbau hinter Gartenweg 9"
   if (may_be_other && (!is_street || FollowsNote(name)))
