@@ -99,8 +99,11 @@ std::string TakeOtherName(std::string& line, const CountryWords& words) {
 
 bool HoldsTwoHouses(std::string_view line, const CountryWords& words) {
   const std::string_view first = FirstWord(line);
-  const bool are_several =  // "12-14-16 High Street" and "16-22-39-8 W5M"
-      std::ranges::count(first, '-') >= 2 && first.find_first_not_of("0123456789-") == first.npos;
+  const bool are_several =  // "12-14-16 High Street" and "SW of 22-39-8 W5M"
+      kernel::AnyWord(line, [](std::string_view word) {
+        return std::ranges::count(word, '-') >= 2 && kernel::IsDigit(word[0]) &&
+               word.find_first_not_of("0123456789-") == word.npos;
+      });
   // "12,14 High Street", and "1,165 High Street" may be either
   const size_t comma = kernel::SkipWhile(first, 0, kernel::IsDigit);
   const bool has_comma = comma > 0 && kernel::CharAt(first, comma) == ',' &&

@@ -121,11 +121,12 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
   const std::string_view before = word.before;
   const bool is_day = word.text.find('/') != word.text.npos && word.behind.empty() &&
                       !words.Has(WordKind::kOr, before) && !words.Has(WordKind::kCorrected, before);
+  const std::string_view street = word.behind.substr(0, word.behind.find_first_of(kPartEnds));
+  const bool has_street = words.Streets().HasType(street);  // "20 Sun St" is no Sunday
   const bool is_number = kernel::IsDigit(kernel::CharAt(word.text, 0)) && !word.is_amount &&
                          !is_day && std::ranges::count_if(word.text, kernel::IsAnyLetter) < 2 &&
                          !IsYear(word.text) && !IsDate(word.WithBefore(), words) &&
-                         !IsDate(word.WithNext(), words);
-  const std::string_view street = word.behind.substr(0, word.behind.find_first_of(kPartEnds));
+                         (has_street || !IsDate(word.WithNext(), words));
   const bool follows_street = words.Country().number_follows_street && !BeginsSmall(before) &&
                               !words.Has(WordKind::kNow, before);  // "nu Kerkstraat 12 hs"
   constexpr WordKind kBeforeHouse[] = {WordKind::kOr, WordKind::kAt, WordKind::kNot,
@@ -134,7 +135,7 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
       kBeforeHouse, [&](WordKind kind) { return words.Has(kind, before); });  // "not 8. ask"
   return is_number &&
          (!BeginsSmall(word.behind) || follows_street || (word.ends_part && tells_house) ||
-          words.Streets().HasType(street) ||              // "now 24 same road, call first"
+          has_street ||                                   // "now 24 same road, call first"
           words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
 }
 
@@ -255,6 +256,14 @@ class OtherHouse {
            !kernel::AnyWord(number.behind, is_own);
   }
 
+  bool BeginsWithDate(std::string_view text) const {
+    std::string_view day = kernel::TakeWord(text), month = FirstWord(text);
+    if (day.ends_with(':')) day.remove_suffix(1);
+    if (month.ends_with(':')) month.remove_suffix(1);
+    return words_.Has(WordKind::kDate, day) || IsDate(day, words_) ||
+           (kernel::AreDigits(day) && words_.Has(WordKind::kDate, month));
+  }
+
   void Learn(const NoteWord& word) {
     const auto has = [&](WordKind kind) { return words_.Has(kind, word.text); };
     const bool tells_now = has(WordKind::kNow) || words_.Has(WordKind::kNow, word.WithBefore());
@@ -264,8 +273,8 @@ class OtherHouse {
     const bool is_choice = has(WordKind::kOr) &&  // "14 or 16" beside 14, but "size 10 or 12"
                            (!kernel::HasDigit(word.before) || own_.empty() ||
                             kernel::EqualNoCase(word.before, FirstWord(own_)));
-    const bool begins =  // "from March: 14 High Street"
-        has(WordKind::kAt) && has(WordKind::kFormer) && words_.Has(WordKind::kDate, word.next);
+    const bool begins =  // "from March: 14 High Street" and "from 1 Feb: 14 High Street"
+        has(WordKind::kAt) && has(WordKind::kFormer) && BeginsWithDate(word.behind);
     is_told_ = tells_now || begins_with_and || is_choice || begins || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
