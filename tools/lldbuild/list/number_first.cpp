@@ -357,6 +357,10 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   } else {
     const bool is_street = streets_.HasType(between) || names_.KnowsStreet(between);
     const bool has_number = has_house || (!goes_on && is_street);
+    const bool may_count = !is_unit && !has_house && !goes_on && !is_street &&
+                           !has_word &&  // "Baxi Solo 26"
+                           between.find(' ') != between.npos && !names_.NamesHouse(between);
+    if (may_count) address_.doubt = "nothing tells what " + std::string(between) + " counts";
     AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
   }
   const bool has_flat = behind.starts_with('/');  // "Fire #2/14 Mill Road"
