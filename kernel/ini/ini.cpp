@@ -330,8 +330,9 @@ std::string IniToText(const KXIni& ini) {
 
 std::string IniFileText(const KXIni& ini) {
   const std::string text = FileLines(IniToText(ini));
-  // A comment that begins like a byte-order mark would be taken for one, and all bytes for Unicode.
-  return HasByteOrderMark(text) ? "\r\n" + text : text;
+  // A comment that begins like a byte-order mark would be taken for one, and all bytes for UTF-8.
+  const bool has_mark = WithoutByteOrderMark(text).size() < text.size();
+  return has_mark ? "\r\n" + text : text;
 }
 
 uint64_t IniFingerprint(const KXIni& ini) {

@@ -7,20 +7,11 @@
 
 namespace kernel {
 
-namespace {
-
-constexpr std::string_view kLowByteFirst = "\xFF\xFE", kHighByteFirst = "\xFE\xFF";
-
-}  // namespace
-
-bool HasByteOrderMark(std::string_view content) {
-  return WithoutByteOrderMark(content).size() < content.size() ||
-         content.starts_with(kLowByteFirst) || content.starts_with(kHighByteFirst);
-}
-
 std::string FromUtf16(std::string content) {
-  const bool is_low_first = content.starts_with(kLowByteFirst);
-  if (!is_low_first && !content.starts_with(kHighByteFirst)) return content;
+  const bool is_low_first = content.starts_with("\xFF\xFE");
+  const bool has_mark = is_low_first || content.starts_with("\xFE\xFF");
+  // Each blank and line end has a zero byte there, and no other text has any.
+  if (!has_mark || content.find('\0') == content.npos) return content;
 
   std::string utf8;
   char32_t first_half = 0;

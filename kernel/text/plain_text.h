@@ -10,10 +10,7 @@ namespace kernel {
 // Some editors begin a file in UTF-8 with this mark, which would hide the first thing in it.
 std::string_view WithoutByteOrderMark(std::string_view content);
 
-// That of UTF-16 too, which always has one.
-bool HasByteOrderMark(std::string_view content);
-
-// UTF-16 becomes UTF-8, mark and all; other files stay as they are.
+// UTF-16, which always has a mark, becomes UTF-8, mark and all; other files stay as they are.
 std::string FromUtf16(std::string content);
 
 // The text of such a file in Windows-1252, without a byte-order mark.
