@@ -9,6 +9,7 @@
 
 #include "apps/zelsetup/controls/info_area.h"
 #include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/servers.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/help_topics.h"
 #include "gui/framework/qt/ask.h"
@@ -119,7 +120,11 @@ void KeyEd::ShowKeyword() {
 }
 
 void KeyEd::Write(const zelsetup::Lines& lines) {
-  if (keys_.Set(gui::FromQt(keyword_->text()), lines) != 0) {
+  const std::string keyword = gui::FromQt(keyword_->text());
+  if (model_.IsClientServer() && zelsetup::IsOfEachServer(keyword)) {
+    return gui::Tell(this, gui::QtText(text::kKeywordOfServer, keyword));
+  }
+  if (keys_.Set(keyword, lines) != 0) {
     return gui::Tell(this, gui::QtText(text::kCannotAccessKeyword), gui::Tone::kError);
   }
   model_.SetChanged();

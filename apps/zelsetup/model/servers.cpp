@@ -4,7 +4,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
-#include <iterator>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -140,16 +139,21 @@ KXStatus StampMirrorTime(const KXIni& configuration) {
   return SectionKeys(configuration, kDefaultSection).Set(kMirrorTimeKey, {std::to_string(time)});
 }
 
+bool IsOfEachServer(std::string_view key) {
+  return housekeeping::IsLocalSetting(key) ||
+         std::ranges::any_of(kKeysOfEachServer,
+                             [key](const char* own) { return kernel::EqualNoCase(key, own); });
+}
+
 KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text) {
   SectionKeys theirs(current, kDefaultSection), sent(text, kDefaultSection);
   RETURN_IF_ERROR(sent.Set(kLockedKey, theirs.All(kLockedKey)));
   if (!file.keeps_own_keys) return 0;
-  Lines keys(std::begin(kKeysOfEachServer), std::end(kKeysOfEachServer));
   for (const KXIni& configuration : {current, text}) {
-    std::ranges::copy_if(kernel::IniKeys(configuration, kDefaultSection), std::back_inserter(keys),
-                         housekeeping::IsLocalSetting);
+    for (const std::string& key : kernel::IniKeys(configuration, kDefaultSection)) {
+      if (IsOfEachServer(key)) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
+    }
   }
-  for (const std::string& key : keys) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
   return 0;
 }
 
@@ -217,8 +221,10 @@ KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared, Lines& refused) 
   if (!remote.Connection()->InProcess()) {
     const auto settings = housekeeping::RefusedSettings(current, text);
     for (const housekeeping::RefusedSetting& setting : settings) {
-      refused.push_back(setting.reason);
-      RETURN_IF_ERROR(CopyKey(setting, renamed, text));
+      // A layout may say where this server has its logs. That stays here, also under its old name.
+      const bool is_local = housekeeping::IsLocalSetting(setting.key);
+      if (!is_local) refused.push_back(setting.reason);
+      RETURN_IF_ERROR(CopyKey(setting, is_local ? current : renamed, text));
       for (const KXIni& edits : {wanted, arrives})
         RETURN_IF_ERROR(CopyKey(setting, reached, edits));
     }

@@ -63,6 +63,8 @@ CfgServerQuery QueryServers(const Lines& addresses);
 // Gives the configuration a MirrorTime by which it wins over the one that it was made from.
 [[nodiscard]] KXStatus StampMirrorTime(const KXIni& configuration);
 
+// Whether a key describes the machine. Each server keeps what it says of that.
+bool IsOfEachServer(std::string_view key);
 // Makes a text say of the machine, and of the lock, what the file says.
 [[nodiscard]] KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text);
 // Brings into the shared configuration what others have written into a file since it was seen, or

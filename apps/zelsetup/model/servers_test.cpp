@@ -235,6 +235,17 @@ TEST_F(ServerThreads, ARefusedPasteFileIsNamedAndTheOtherEditsGetThrough) {
   EXPECT_THAT(OnEach("Orders", "GBRPasteMode"), Each(HasSubstr("address.txt")));
 }
 
+TEST_F(ServerThreads, ALayoutWithALogOfOneServerIsRenamedOnAll) {
+  servers_[1].copy.Set("Orders", "ApiLog", "Yes");
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  ASSERT_EQ(editor.Layout("GBR", "Orders").Rename(editor.model, "Bills"), 0);
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(editor.told, IsEmpty());
+  EXPECT_THAT(OnEach("Bills", "GBRConfigured"), Each("200"));
+  EXPECT_THAT(OnEach("Orders", "ApiLog"), ElementsAre("", "Yes", ""));
+}
+
 // They read their files anew for each question, often in the same millisecond.
 TEST_F(ServerThreads, AreNeverTakenForEachOther) {
   const Lines addresses = {servers_[0].Address(), servers_[1].Address(), servers_[2].Address()};

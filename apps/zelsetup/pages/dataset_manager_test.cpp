@@ -10,6 +10,7 @@
 #include "apps/zelsetup/controls/column_list.h"
 #include "apps/zelsetup/controls/paste_edit.h"
 #include "apps/zelsetup/dialogs/data_lists.h"
+#include "apps/zelsetup/dialogs/keyword_editor.h"
 #include "apps/zelsetup/dialogs/mapping_editor.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/pages/pasting.h"
@@ -20,6 +21,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using gui::Answer;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -302,6 +304,13 @@ TEST_F(DatasetManager, WithServersMappingsAndPasteKeysReachAllAndEachKeepsItsDat
       EXPECT_EQ(copy.Value("KXDefault", "InstalledData"), installed[i]);
       EXPECT_EQ(copy.Value("Orders", "GBRPasteHeader"), "");
     }
+    WillOperate([](QDialog& dialog) {
+      gui::FindControl<QLineEdit>(&dialog, KeyEd::kKeywordId)->setText("LogFile");
+      gui::FindControl<QPushButton>(&dialog, KeyEd::kSetId)->click();
+      Administrator::Press("Esc");
+    });
+    person.Command(setup_command::kKeywordEditor);
+    EXPECT_THAT(answers_.asked, Contains(HasSubstr("'LogFile' can only be set on the server")));
     person.Command(setup_command::kSave);
     for (const zelsetup::SampleServer& server : servers) {
       EXPECT_EQ(server.copy.Value("Orders", "GBRPasteHeader"), "{F2}{Ctrl-C}");

@@ -88,8 +88,8 @@ struct HKCGetServerConfig {
 };
 [[nodiscard]] KXStatus HKCDispatch(HKCGetServerConfig& request);
 
-// Replaces the file. The server reads it at the next refresh. `DPVAPILoc`, which names code that
-// the server runs, keeps its value unless the server is in this process.
+// Replaces the file. The server reads it at the next refresh. One that is not in this process
+// refuses a change of what names its logs, such as `AuditLog`, or code that it runs.
 struct HKCWriteServerConfig {
   HKCClient* client = nullptr;
   KXIni configuration = {};
