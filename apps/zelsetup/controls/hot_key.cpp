@@ -12,9 +12,7 @@ using zelsetup::HotKey;
 
 namespace {
 
-constexpr Qt::Key kNeverHotKeys[] = {
-    Qt::Key_Left, Qt::Key_Right, Qt::Key_Up,   Qt::Key_Down,    Qt::Key_Control, Qt::Key_Shift,
-    Qt::Key_Alt,  Qt::Key_AltGr, Qt::Key_Meta, Qt::Key_Super_L, Qt::Key_Super_R, Qt::Key_CapsLock};
+constexpr Qt::Key kNeverHotKeys[] = {Qt::Key_Left, Qt::Key_Right, Qt::Key_Up, Qt::Key_Down};
 // Without Ctrl or Alt these are meant for the field itself, or for its window.
 constexpr Qt::Key kClearingKeys[] = {Qt::Key_Backspace, Qt::Key_Delete};
 constexpr Qt::Key kWindowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape, Qt::Key_Space};
@@ -60,10 +58,11 @@ void KXCHotKey::keyPressEvent(QKeyEvent* event) {
     if (is_among(kWindowKeys)) return event->ignore();
   }
 
-  if (is_among(kNeverHotKeys)) return;
   const HotKey pressed = HotKeyOf(gui::KeyCodeOf(*event));
   const bool can_be_written = pressed.key != 0 && CfgTextToKey(CfgFormatHotKey(pressed)) == pressed;
-  can_be_written ? Offer(pressed) : gui::Tell(this, gui::QtText(text::kNoKeyForHotKeys));
+  if (can_be_written && !is_among(kNeverHotKeys)) return Offer(pressed);
+  // A key without a text may be the first half of a combination, or switch the keyboard.
+  if (!event->text().isEmpty()) gui::Tell(this, gui::QtText(text::kNoKeyForHotKeys));
 }
 
 void KXCHotKey::Offer(HotKey pressed) {
