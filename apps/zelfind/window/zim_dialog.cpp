@@ -239,8 +239,7 @@ void CZimDlg::DispatchReplies() {
 }
 
 void CZimDlg::OnTyped() {
-  const bool is_over = bridge_.State().IsSearchWithoutResult();
-  if (std::exchange(visit_.shows_earlier_search, false) || is_over) {
+  if (visit_.shows_earlier_search || bridge_.State().IsSearchWithoutResult()) {
     // Not every text comes from keys that TakeKey sees.
     const std::string typed = search_->GetSearchText();
     BeginAnew();
