@@ -97,7 +97,7 @@ int32_t AskDesktopForFile(const FileRequest& request, std::string* result) {
     }
     if (question.start.isEmpty()) return 0;
 
-    std::string name = kernel::DocumentPath(question.start.toStdString());
+    std::string name = gui::FileNameFromQt(question.start);
     if (saves || !KXFileExists(nullptr, name.c_str(), nullptr)) {
       RETURN_IF_ERROR(KXFileMakeName(&name, nullptr, name.c_str(), request.extension.c_str()));
     }

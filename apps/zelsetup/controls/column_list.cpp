@@ -27,7 +27,7 @@ QTreeWidgetItem* ColumnList::Prepend(std::initializer_list<std::string_view> tex
 
 QTreeWidgetItem* ColumnList::Insert(int row, std::initializer_list<std::string_view> texts) {
   QStringList cells;
-  for (const std::string_view text : texts) cells << gui::WithSystemPaths(gui::ToQt(text));
+  for (const std::string_view text : texts) cells << gui::ToQt(text);
   auto* item = new QTreeWidgetItem(cells);
   insertTopLevelItem(row, item);
   return item;

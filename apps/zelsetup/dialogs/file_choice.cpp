@@ -27,7 +27,7 @@ std::string AskPath(QWidget* parent, gui::FileQuestion question, const std::stri
   std::string host_path;
   if (KXHostPath(start.c_str(), &host_path) == 0)
     question.start = QString::fromStdString(host_path);
-  return kernel::DocumentPath(gui::AskFile(parent, question).toStdString());
+  return gui::FileNameFromQt(gui::AskFile(parent, question));
 }
 
 }  // namespace

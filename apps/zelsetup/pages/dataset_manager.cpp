@@ -122,8 +122,10 @@ void CFileLoc::Refresh() {
   const std::string selected_mapping = mappings_->SelectedKey();
   installed_->clear();
   for (const zelsetup::SharedDataSet& set : Configuration().GetInstalledDataSets()) {
-    installed_->Prepend({set->name, kernel::DateText("dd/mm/yyyy", set->date), set->directory})
-        ->setIcon(0, gui::FlagIcon(set->name));
+    QTreeWidgetItem* row =
+        installed_->Prepend({set->name, kernel::DateText("dd/mm/yyyy", set->date)});
+    row->setIcon(0, gui::FlagIcon(set->name));
+    row->setText(2, gui::FileNameToQt(set->directory));
   }
   mappings_->clear();
   for (const auto& mapping : Configuration().DataMaps()) {

@@ -36,7 +36,7 @@ int ButtonOfDisplay(std::string_view value) {
 
 void AddFacts(QFormLayout& form, gui::TextId role, const HKHDataSet& set, CDataMap::FactIds ids) {
   auto add = [&form](gui::TextId label, int id, const std::string& fact) {
-    QLabel* value = gui::PlainLabel(gui::WithSystemPaths(gui::ToQt(fact)));
+    QLabel* value = gui::PlainLabel(gui::FileNameToQt(fact));
     value->setWordWrap(true);
     gui::SetControlId(value, id);
     form.addRow(gui::QuietLabel(gui::QtText(label)), value);
