@@ -163,16 +163,17 @@ bool HaveSameData(KXIni a, KXIni b) {
   return kernel::DataMappingLines(a) == kernel::DataMappingLines(b) && Overrides(a) == Overrides(b);
 }
 
-// After a slip the engine may refuse all that the file says of data. Then a key or more of it
-// become what a client knows, until the data are sound, and all else stays.
+// After a slip the engine may refuse all that the file says of data. If that is due to one key, it
+// becomes what a client knows, and all else stays.
 KXStatus MendData(KXIni known, KXIni& current) {
   if (HaveSameData(known, current) || HKSTryRefresh(current) == 0) return 0;
-  KXIni mended = kernel::IniCopy(current);
   for (const char* key : kDataKeys) {
+    KXIni mended = kernel::IniCopy(current);
     const char* section = KXDefaultSection();
     const kernel::IniValues value = {{key, kernel::IniLines(known, section, key)}};
     RETURN_IF_ERROR(kernel::IniSetValues(mended, section, value));
     if (HKSTryRefresh(mended) != 0) continue;
+    (void)KXReportError(kInvalidConfiguration, std::string(key) + " is again what it was");
     current = mended;
     break;
   }

@@ -135,7 +135,7 @@ TEST_F(RemoteClientThreads, KeepWhatSomebodyWritesByHandAlsoWhenHeHasMistypedASe
 }
 
 // The engine takes no data from a file that names a set twice.
-TEST_F(RemoteClientThreads, MendOnlyTheDataWhereSomebodyHasMadeASlip) {
+TEST_F(RemoteClientThreads, MendOnlyTheKeyInWhichSomebodyHasMadeASlip) {
   KXIni edited = Configuration();
   std::string by_hand = installation_.folder.Read("kxwserve.ini") + "\r\n[Another]\r\nKey=1\r\n";
   const size_t value = by_hand.find("InstalledData=") + 14;
@@ -149,6 +149,14 @@ TEST_F(RemoteClientThreads, MendOnlyTheDataWhereSomebodyHasMadeASlip) {
   EXPECT_THAT(installation_.folder.Read("kxwserve.ini"),
               AllOf(HasSubstr("[Another]"), HasSubstr("[New]")));
   EXPECT_EQ(HKSRefreshDataEnvironment(), 0);
+
+  by_hand = installation_.folder.Read("kxwserve.ini");
+  by_hand.insert(by_hand.find("DataMappings=") + 13, "GBX\r\nOther=");
+  by_hand.insert(by_hand.find("NewInstalledData="), "+new,/none\r\n");
+  installation_.folder.Write("kxwserve.ini", by_hand);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  EXPECT_THAT(installation_.folder.Read("kxwserve.ini"),
+              AllOf(HasSubstr("+new,/none"), HasSubstr("DataMappings=GBR")));
 }
 
 TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {
