@@ -221,10 +221,9 @@ KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared, Lines& refused) 
   if (!remote.Connection()->InProcess()) {
     const auto settings = housekeeping::RefusedSettings(current, text);
     for (const housekeeping::RefusedSetting& setting : settings) {
-      // A layout may say where this server has its logs. That stays here, also under its old name.
-      const bool is_local = housekeeping::IsLocalSetting(setting.key);
-      if (!is_local) refused.push_back(setting.reason);
-      RETURN_IF_ERROR(CopyKey(setting, is_local ? current : renamed, text));
+      // A layout may say where another server has its logs. That stays there.
+      if (!housekeeping::IsLocalSetting(setting.key)) refused.push_back(setting.reason);
+      RETURN_IF_ERROR(CopyKey(setting, renamed, text));
       for (const KXIni& edits : {wanted, arrives})
         RETURN_IF_ERROR(CopyKey(setting, reached, edits));
     }

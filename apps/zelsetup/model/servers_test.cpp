@@ -243,7 +243,7 @@ TEST_F(ServerThreads, ALayoutWithALogOfOneServerIsRenamedOnAll) {
   EXPECT_EQ(editor.model.Save(), 0);
   EXPECT_THAT(editor.told, IsEmpty());
   EXPECT_THAT(OnEach("Bills", "GBRConfigured"), Each("200"));
-  EXPECT_THAT(OnEach("Orders", "ApiLog"), ElementsAre("", "Yes", ""));
+  EXPECT_THAT(OnEach("Bills", "ApiLog"), ElementsAre("", "Yes", ""));
 }
 
 // They read their files anew for each question, often in the same millisecond.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
@@ -110,6 +111,26 @@ void NoteLocalSettings(const KXIni& configuration, std::vector<std::string> Loca
   }
 }
 
+LocalSettings CompareLocalSettings(const KXIni& current, const KXIni& edited) {
+  LocalSettings settings;
+  NoteLocalSettings(current, &LocalSetting::before, settings);
+  NoteLocalSettings(edited, &LocalSetting::now, settings);
+  return settings;
+}
+
+// A program that knows nothing of local settings leaves them out, which is no edit. Only with a
+// whole layout do they go.
+KXStatus ForgetLocalSettings(KXIni edited, KXIni& known) {
+  for (const auto& [name, setting] : CompareLocalSettings(known, edited)) {
+    const char* section = setting.section.c_str();
+    const bool has_section = kernel::EqualNoCase(setting.section, KXDefaultSection()) ||
+                             KXIniHasSection(edited, section);
+    if (!setting.now.empty() || !has_section) continue;
+    RETURN_IF_ERROR(kernel::IniSetValues(known, section, {{setting.key, {}}}));
+  }
+  return 0;
+}
+
 // The text of the file, with all that has not travelled: the lines before the first section, what
 // stands behind a section's name, and sections without a name or whose name stood in the file
 // before. Nobody reads these, but they are somebody's work. One goes with the section that hides
@@ -205,11 +226,12 @@ std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& e
                            "' can only be set on the server itself"});
   }
 
-  LocalSettings settings;
-  NoteLocalSettings(current, &LocalSetting::before, settings);
-  NoteLocalSettings(edited, &LocalSetting::now, settings);
+  const LocalSettings settings = CompareLocalSettings(current, edited);
+  std::set<std::pair<std::string, std::vector<std::string>>> values;  // also of a renamed layout
+  for (const auto& [name, setting] : settings)
+    values.emplace(kernel::Upper(setting.key), setting.before);
   for (const auto& [name, setting] : settings) {
-    if (setting.before == setting.now) continue;
+    if (setting.now.empty() || values.contains({kernel::Upper(setting.key), setting.now})) continue;
     refused.push_back({setting.section, setting.key,
                        kernel::Printable("'" + setting.key + "' in [" + setting.section +
                                          "] can only be set on the server itself")});
@@ -226,13 +248,12 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   // What is sent is kept whole, with the empty lines that a merge leaves out.
   RETURN_IF_ERROR(CheckLength(kernel::IniToText(edited), kernel::IniToText(current)));
   const KXIni sent = edited;
-  if (seen.text) {
-    // Of a whole file, a client gets to see the sections.
-    const KXIni known = kernel::IniFoundSections(seen);
-    edited = kernel::IniFoundSections(current);
-    RETURN_IF_ERROR(MendData(known, edited));
-    RETURN_IF_ERROR(kernel::ApplyIniEdits(known, sent, edited));
-  }
+  // Of a whole file, a client gets to see the sections.
+  KXIni known = kernel::IniFoundSections(seen.text ? seen : current);
+  edited = kernel::IniFoundSections(current);
+  RETURN_IF_ERROR(MendData(known, edited));
+  if (!from_this_process) RETURN_IF_ERROR(ForgetLocalSettings(sent, known));
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(known, sent, edited));
   const std::string text = FileText(current, edited);
   RETURN_IF_ERROR(CheckLength(text, kernel::IniToText(current)));
 

@@ -23,7 +23,7 @@ bool IsLocalSetting(std::string_view key);
 struct RefusedSetting {
   std::string section, key, reason;
 };
-// What a client on another machine may not change.
+// What a client on another machine may not set, unless `current` has it, maybe for another layout.
 std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& edited);
 
 // `seen` is what the client has read or written last, if anything, and then what it has written

@@ -89,7 +89,8 @@ struct HKCGetServerConfig {
 [[nodiscard]] KXStatus HKCDispatch(HKCGetServerConfig& request);
 
 // Replaces the file. The server reads it at the next refresh. One that is not in this process
-// refuses a change of what names its logs, such as `AuditLog`, or code that it runs.
+// refuses another value for what names its logs, such as `AuditLog`, or code that it runs, and
+// keeps its own where that is left out.
 struct HKCWriteServerConfig {
   HKCClient* client = nullptr;
   KXIni configuration = {};

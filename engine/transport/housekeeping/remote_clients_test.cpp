@@ -69,10 +69,13 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
       EXPECT_THAT(why.faults.at(0).detail, HasSubstr("] can only be set on the server itself"));
     }
   }
+  EXPECT_EQ(installation_.folder.Read("kxwserve.ini"), before);
   KXIni edited = Configuration();
   KXIniSetStr(edited, "KXDefault", "ComponentLog", nullptr);
-  EXPECT_EQ(write(edited), housekeeping::kInvalidConfiguration);
-  EXPECT_EQ(installation_.folder.Read("kxwserve.ini"), before);
+  EXPECT_EQ(write(edited), 0);
+  EXPECT_EQ(installation_.folder.Read("kxwserve.ini"),
+            kernel::IniFileText(kernel::IniFromText(before)))
+      << "who leaves it out may not know it";
 
   edited = Configuration();
   KXIniSetStr(edited, "Letter", "Comment", "edited");
