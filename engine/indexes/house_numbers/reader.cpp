@@ -197,9 +197,11 @@ class Reader : TextWords {
     const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
     const bool is_all = next.text.empty() || (AdjoinsHouse(word) && !IsFloor(next.text));
-    // "Bj A"
-    const bool has_letter = habits_.has_doors && IsLetter(next.text);
-    const bool is_low = IsDoor(next.text) || (is_clear && (is_all || has_letter));
+    // "Bajo A", but "Calle Primero d" goes on with "de Mayo".
+    const bool may_have_letter =
+        numbers_.House() != nullptr || (word.start == 0 && WordFrom(next.end).text.empty());
+    const bool has_letter = habits_.has_doors && IsLetter(next.text) && may_have_letter;
+    const bool is_low = IsDoor(next.text) || has_letter || (is_clear && is_all);
     if (is_low && habits_.number_follows_street) {
       Add(Counts::kFloor, word.start, word.end, {.value = word.text});
       return has_letter ? Add(Counts::kDoor, next.start, next.end, {.value = next.text})

@@ -266,6 +266,8 @@ bool Leftovers::MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchIte
   for (size_t i = 0; i < piece.words.size(); ++i) {
     if ((words >> i & 1) == 0) continue;
     const Number* number = piece.words[i].number;
+    // The C of "1º C" is no "C/" for the street's Calle.
+    if (number != nullptr && number->counts == Counts::kDoor) return false;
     has_name |= number == nullptr || number->counts == Counts::kNothing;
     has_unit |= number != nullptr && number->counts == Counts::kUnit;
   }
