@@ -72,9 +72,13 @@ bool MayStandHere(const DDFBrenvikRecord& record, const TextFilter& rule, std::s
   };
   const bool follows_number =
       match.start >= 2 && follows_blank && (further == ' ' || IsDigit(further));
+  // The Penthouse of "5 Penthouse Lane" is its name.
+  const bool names_street = rule.object == datafiles::kPremise &&
+                            NamesStreetType(record, rest.substr(0, kernel::WordEnd(rest, 0)));
 
   const std::pair<uint32_t, bool> places[] = {
-      {TextFilter::kS, (is_first || follows_number) && !kernel::IsAlnum(after) && after != '\''},
+      {TextFilter::kS,
+       (is_first || (follows_number && !names_street)) && !kernel::IsAlnum(after) && after != '\''},
       {TextFilter::kT, is_first || follows_blank},
       {TextFilter::kE, follows_blank && (after == '\0' || rest_is(IsDigit) ||
                                          std::ranges::any_of(record.locators, is_locator))},

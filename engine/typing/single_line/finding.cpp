@@ -125,7 +125,9 @@ bool Finding::TakePassedOver() {
     term.state = BKSTermMatch::State::kTextLeft;
     leftovers_.TakePassedOver(i, words, term);
     has_other_type_ |= term.object == kStreet && term.differences == BKSTermMatch::kReserve;
-    has_other_direction_ |= !house_numbers::DirectionOf(*task_.instance.habits, words).empty();
+    has_other_direction_ |= kernel::AnyWord(words, [&](std::string_view word) {
+      return !house_numbers::DirectionOf(*task_.instance.habits, word).empty();
+    });
   }
   return true;
 }

@@ -398,12 +398,14 @@ Reading WithHyphensParted(const Source& source) {
   const bool joins_numbers = source.line.instance.habits->hyphen == Habits::Hyphen::kUnitAndHouse;
   Reading reading = source.line;
   bool is_other = false;
-  for (const uint16_t term : source.search.UnknownAsTyped()) {
+  for (uint16_t term = 0; term < reading.terms.size(); ++term) {
     std::string& text = reading.terms[term].text;
+    const bool is_unknown = std::ranges::count(source.search.UnknownAsTyped(), term) > 0;
     for (size_t at = text.find('-'); at != text.npos; at = text.find('-', at + 1)) {
       const char before = at > 0 ? text[at - 1] : ' ', next = kernel::CharAt(text, at + 1);
-      const bool joins_parts = (kernel::IsAnyLetter(before) && kernel::IsAnyLetter(next)) ||
-                               (joins_numbers && kernel::IsDigit(before) && kernel::IsDigit(next));
+      const bool joins_parts =
+          (is_unknown && kernel::IsAnyLetter(before) && kernel::IsAnyLetter(next)) ||
+          (joins_numbers && kernel::IsDigit(before) && kernel::IsDigit(next));
       if (joins_parts) text[at] = ' ';
       is_other |= joins_parts;
     }
