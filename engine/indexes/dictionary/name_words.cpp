@@ -115,15 +115,18 @@ class NameComparison {
   std::string_view WordsBeside(const LL2Data& data) const {
     std::string_view beside;
     // The S that is not N Main St, the 6th that is not 5th Ave, and a number, which is no slip.
-    bool is_other = false;
+    bool is_other = false, name_goes_on = false;
     for (const Word& word : words_) {
-      if (!IsOfName(word)) {
-        const char* start = beside.empty() ? word.text.data() : beside.data();
-        beside = {start, word.text.data() + word.text.size()};
-        is_other |= word.has_rival || (IsNumber(word.mark) && word.mark.size() == word.length);
-      } else if (!beside.empty()) {
-        break;
+      if (IsOfName(word)) {
+        name_goes_on = !beside.empty();
+        continue;
       }
+      const bool is_number = IsNumber(word.mark) && word.mark.size() == word.length;
+      // Of "calle de mayo 5" the 5 may not get lost.
+      if (name_goes_on && !is_number) break;
+      const char* start = beside.empty() ? word.text.data() : beside.data();
+      beside = {start, word.text.data() + word.text.size()};
+      is_other |= word.has_rival || is_number;
     }
     const bool is_clear = beside.empty() || is_vague_ || is_other;
     return is_clear || IsNoneOfName(beside, data) ? beside : std::string_view();

@@ -101,7 +101,7 @@ void NameByItems(const Task& task, std::vector<UnmatchedText>& unmatched) {
     if (whole != term.text.substr(0, length)) each.text = term.text.substr(0, length);
   };
   for (UnmatchedText& each : unmatched) name(each, task.terms[each.term]);
-  if (task.doubted != nullptr) name(unmatched.emplace_back(), *task.doubted);
+  if (task.doubted) name(unmatched.emplace_back(), *task.doubted);
 }
 
 }  // namespace

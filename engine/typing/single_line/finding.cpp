@@ -297,7 +297,7 @@ uint16_t Finding::ScoreOf(const Candidate& candidate) const {
   for (const BKSTermMatch& term : terms_) parts += !term.non_indexed_word.empty();
   unsigned sum = scores_.sum + candidate.fit.score;
   // Of several streets of that name the one with the most similar postcode comes first.
-  if (task_.doubted != nullptr) {
+  if (task_.doubted) {
     const std::string_view typed = task_.doubted->text,
                            own = ElementName(candidate.data, {kPostcode});
     sum += BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));

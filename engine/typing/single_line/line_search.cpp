@@ -136,7 +136,7 @@ class LineSearch {
         reading.is_perhaps_other |=
             reading.is_begun && (cut->search.LastNamesPlace() || EndsInNumberOfRoad(reading) ||
                                  LastIsKnown(*cut, reading));
-        if (reading.doubted != nullptr && line_.HasFormOfPostcode(reading.doubted->text)) {
+        if (reading.doubted && line_.HasFormOfPostcode(reading.doubted->text)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }
         const bool is_of_use = !reading.terms.empty() && !IsInVain(reading, way.step);

@@ -472,7 +472,7 @@ Reading WithoutDoubtedTerm(const Source& source) {
     const bool is_place = &term + 1 == doubted && !is_postcode && term.filter.empty();
     if (is_place) reading.terms.back().filter = {kAnyPlace};
   }
-  reading.doubted = doubted;
+  reading.doubted = *doubted;
   return reading;
 }
 
@@ -548,28 +548,29 @@ Reading WithNamesLeft(const Source& source) {
 Reading WithForenameBelow(const Source& source) {
   const Task& line = source.line;
   const house_numbers::Habits& habits = *line.instance.habits;
-  if (!habits.type_leads || line.IsExact() || source.search.UnknownAsTyped().empty()) return {};
+  if (line.IsExact() || source.search.UnknownAsTyped().empty()) return {};
   // "5 rue Saint-Jean de" is still being typed.
-  if (source.search.UnknownAsTyped().front() + 1u == line.terms.size()) return {};
-  Reading reading = line;
   const uint16_t street = source.search.UnknownAsTyped().front();
-  const std::string& text = line.terms[street].text;
-  for (size_t type = 0; type < text.size();) {
-    const size_t end = kernel::WordEnd(text, type), forename = kernel::SkipBlanks(text, end);
-    const bool is_type = habits.words.Has(settings::WordKind::kLeadingType,
-                                          std::string_view(text).substr(type, end - type));
-    type = forename;
-    if (!is_type || forename == text.size()) continue;
-    const size_t surname = kernel::SkipBlanks(text, kernel::WordEnd(text, forename));
-    if (surname == text.size()) return {};
-    reading.terms[street].text.erase(forename, surname - forename);
-    reading.terms.push_back(
-        {std::string(kernel::Trim(std::string_view(text).substr(forename, surname - forename))),
-         {},
-         line.terms[street].number});
-    return WithTermsBelow(line, reading, {static_cast<uint16_t>(line.terms.size())});
-  }
-  return {};
+  if (street + 1u == line.terms.size()) return {};
+  const std::string_view text = line.terms[street].text;
+  const auto next_word = [&](size_t word) {
+    return kernel::SkipBlanks(text, kernel::WordEnd(text, word));
+  };
+  const auto is_type = [&](size_t word) {
+    return habits.words.Has(settings::WordKind::kLeadingType,
+                            text.substr(word, kernel::WordEnd(text, word) - word));
+  };
+  size_t type = 0;
+  while (type < text.size() && !is_type(type)) type = next_word(type);
+  // What stands before the 13 of "Route Départementale 13" is no forename.
+  const size_t forename = next_word(type), surname = next_word(forename);
+  if (!kernel::IsAnyLetter(kernel::CharAt(text, surname))) return {};
+  Reading reading = line;
+  reading.terms[street].text.erase(forename, surname - forename);
+  reading.terms.push_back({std::string(kernel::Trim(text.substr(forename, surname - forename))),
+                           {},
+                           line.terms[street].number});
+  return WithTermsBelow(line, reading, {static_cast<uint16_t>(line.terms.size())});
 }
 
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
@@ -597,21 +598,23 @@ bool HasPostcode(const Task& line) {
 // Banyan Heads.
 Reading WithoutDoubtedTown(const Source& source) {
   const Task& line = source.line;
-  if (line.IsExact() || line.terms.size() < kFewestTerms || !HasPostcode(line)) return {};
-  const auto has_street = [&](const Item& term) {
-    const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
-    return numbers.House() != nullptr && !numbers.AreAll();
-  };
-  const auto street = std::ranges::find_if(line.terms, has_street);
-  const auto town = std::find_if(street, line.terms.end(), [&](const Item& term) {
-    return &term != &*street && term.text.size() > 1 && !kernel::HasDigit(term.text);
-  });
-  if (town == line.terms.end()) return {};
+  if (line.IsExact() || !HasPostcode(line)) return {};
   Reading reading = line;
-  reading.terms.erase(reading.terms.begin() + (town - line.terms.begin()));
-  reading.doubted = &*town;
-  reading.needs_house = true;
-  return reading;
+  const auto street = FindStreetOfHouse(line) - line.terms.begin();
+  for (auto term = reading.terms.begin() + street; term != reading.terms.end(); ++term) {
+    // "05999 musterstadt" is one term. What follows it is doubted before the town.
+    const size_t end = kernel::WordEnd(term->text, 0);
+    const bool has_postcode =
+        term + 1 == reading.terms.end() && line.HasFormOfPostcode(term->text.substr(0, end));
+    Item town = *term;
+    if (has_postcode) town.text.erase(0, kernel::SkipBlanks(town.text, end));
+    if (town.text.size() < 2 || HasDigit(town)) continue;
+    has_postcode ? term->text.resize(end) : void(reading.terms.erase(term));
+    reading.doubted = std::move(town);
+    reading.needs_house = true;
+    return reading.terms.size() > 1 ? reading : Reading();
+  }
+  return {};
 }
 
 // Leaves out the names that pass the test. Where the data have a part of one, that stands apart:

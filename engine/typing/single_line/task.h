@@ -122,7 +122,7 @@ struct Reading {
   std::vector<uint16_t> below = {};
   // A term that is left out because it may be wrong, and the streets that have it as a postcode.
   // A number alone, "40, Anytown, AB1 2CD", is in one of them.
-  const Item* doubted = nullptr;
+  std::optional<Item> doubted = {};
   std::vector<std::string> streets_of_doubted = {};
 
   bool is_begun = false;          // the last term, which ends with "*": some name has to go on so
