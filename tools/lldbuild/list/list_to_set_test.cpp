@@ -1796,6 +1796,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},
       {"NLD", "\"Flat Anna nr 188, Kerkstraat\"", "nothing tells which is its street"},
       {"NLD", "Kerkstraat 2e woning vd hoek", "it only says where the house lies"},
+      {"NLD", "Kerkstraat 12 (per 1-3 Dorpsstraat 50)", "Dorpsstraat 50 may be meant as well"},
       {"NLD", "Kerkstraat 12 (per 1 mei Dorpsstraat 50)", "Dorpsstraat 50 may be meant as well"},
       {"CAN", "\"Dale House, N of Mill Rd\"", "N of Mill Rd only says where it lies"},
       {"LPG", "Mill Farm / Dale Farm", "are two houses"},
