@@ -65,7 +65,7 @@ class CellReader {
       const size_t at = cell.find(" @ ");
       if (at != cell.npos) cell.replace(at, 3, " at ");  // "key @ 14"
       TakeRoute(cell, use);
-      if (HoldsPlace(use)) TakeBox(cell);
+      if (HoldsPlace(use) || HoldsStreet(use)) TakeBox(cell, HoldsStreet(use));
     }
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
@@ -362,17 +362,22 @@ class CellReader {
   }
 
   // "Box 12 Ashby" and "Ashby PO Box 12" in a column for towns. The line above may have the town:
-  // "Mill Road Ashby | Box 12".
-  void TakeBox(std::string& cell) {
-    const bool is_first = words_.Boxes().Read(cell).has_value();
-    const size_t start = is_first ? 0 : StartOfEnding(cell, [this](std::string_view ending) {
-      return words_.Boxes().Read(ending).has_value();
-    });
+  // "Mill Road Ashby | Box 12". And "14 Highway 1 PO Box 12", whose box is no part of the road.
+  void TakeBox(std::string& cell, bool is_line) {
+    const auto is_box = [this](std::string_view text) {
+      return words_.Boxes().Read(text).has_value();
+    };
+    const size_t start = is_box(cell) ? 0 : StartOfEnding(cell, is_box);
     if (start == cell.size()) return;
-    const std::string_view box = kernel::Trim(std::string_view(cell).substr(start)),
-                           town = is_first ? words_.Boxes().Read(box)->rest : "";
-    box_ = kernel::Trim(box.substr(0, box.size() - town.size()));
-    cell = is_first ? std::string(town) : std::string(WithoutSigns(cell.substr(0, start)));
+    const std::string_view before = std::string_view(cell).substr(0, start),
+                           ending = kernel::Trim(std::string_view(cell).substr(start));
+    const bool is_on_line =  // unlike "Box 12" and "Site 3 Box 14"
+        is_line && kernel::IsDigit(cell[0]) && kernel::HasLetter(before) &&
+        !kernel::EqualNoCase(FirstWord(ending), "Box");
+    if (is_line && !is_on_line) return;
+    const std::string_view town = start == 0 ? words_.Boxes().Read(ending)->rest : "";
+    box_ = kernel::Trim(ending.substr(0, ending.size() - town.size()));
+    cell = std::string(start == 0 ? town : WithoutSigns(before));
   }
 
   void AddRegion(const std::string& cell) {

@@ -323,7 +323,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "14 Con. 7 N", "S11:^Concession 7^ ^N; P11:14"},
       {"CAN", "14 Port St", "S11:^Port^St; P11:14"},
       {"CAN", "14 Mill Rd sp 4", "S11:^Mill^Rd; P11:14; P21:Space^4"},
-      {"CAN", "14 rue Haute C.P. 88", "S11:Rue^Haute; P11:14"},
+      {"CAN", "14 rue Haute C.P. 88", "S11:Rue^Haute; B11:88; P11:14"},
       {"LPG", "High Street (8)", "S11:High^Street; P11:8"},
       {"LPG", "12 1L Mill St", "S11:Mill^Street; P11:12; P21:Flat^1L"},
       {"LPG", "Village Centre Mill St", "S11:Mill^Street; P12:Village Centre"},
@@ -1111,6 +1111,10 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "L21:Hopton; S11:Mill Street; C11:P85 D9N6; P11:4\n"
             "L21:Ashby; S11:Mill Street; C11:P85 D9N1; P11:5\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Co. Cork; S11:Mill Road; C11:T12 X6P3"));
+  EXPECT_EQ(
+      Addresses("Address,City\n12 Mill Rd,Ashby\n14 Mill Rd,Ashby\n\"16 Mill Rd, Ashby\",Hopton\n",
+                "CAN"),
+      "L31:Ashby; S11:^Mill^Rd; P11:12\nL31:Ashby; S11:^Mill^Rd; P11:14\n");
   // A house's number is no postcode.
   EXPECT_EQ(
       Addresses("Address,Town,Postcode\n12 Mill Road,Ashby,\n1455 Mill Road Ashby,,\n", "NZL"),
@@ -1791,6 +1795,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "38 J Jordan Rd", "nothing tells where its street begins"},
       {"NZL", "Bag 4", "nothing tells which Bag it is"},
       {"CAN", "\"4 Box, Site 2\"", "nothing tells which Box it is"},
+      {"LPG", "14 Mill Rd (moved next door to no 7 when she could)", "may be meant as well"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},

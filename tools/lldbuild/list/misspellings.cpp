@@ -233,7 +233,7 @@ class Places {
   std::unordered_map<std::string, std::string> meant_, doubts_;  // by the misspelt name
 };
 
-void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes) {
+void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const ListCountry& country) {
   const Places places(rows, codes);
   for (AddressRow& row : rows) {
     ListedAddress& address = row.address;
@@ -242,7 +242,8 @@ void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes) {
         address.guesses.push_back(*name + " to " + *meant + ", as in other rows");
         *name = *meant;
       } else if (const std::string* other = places.Doubtful(*name)) {
-        if (name == &address.town) {
+        // Without its village it may be another house of the town.
+        if (name == &address.town || !country.IsSurelyOwn(address.postcode)) {
           address.doubt = *name + " may be " + *other;
         } else {
           address.Lose(std::exchange(*name, {}), "it may be " + *other);
@@ -330,7 +331,7 @@ void MendNames(std::span<AddressRow> rows, const CountryWords& words) {
         return address.number.empty() ? std::string() : place + "|" + address.number;
       });
   if (country.village.empty()) TakeTownsOfPostcodes(rows);
-  MendPlaces(rows, codes);
+  MendPlaces(rows, codes, country);
   UniteStreets(rows, words.Streets(), Closeness::kArea, /*is_small=*/false,
                [](const ListedAddress& address) { return address.town; });
 }

@@ -161,13 +161,18 @@ class OtherHouse {
 
   bool IsIn(std::string_view note) {
     std::string_view before = note.substr(0, 0);
+    bool has_sign = false;  // "no." in front of the word
     while (!note.empty()) {
       const NoteWord word(before, note);
-      const bool is_other = MayBeHouse(word, words_) && IsOther(word);
+      const bool is_told =
+          has_sign && is_told_ &&
+          kernel::AreDigits(word.text);  // "moved next door to no 7 when she could"
+      const bool is_other = (is_told || MayBeHouse(word, words_)) && IsOther(word);
       if (is_other || IsPlace(word) || CorrectsNumber(word) || CorrectsName(word)) return true;
       Learn(word);
+      has_sign = words_.Has(WordKind::kNumber, word.text);
       const bool says_nothing =  // "it's number 41" and "post to her - 9 Mill Lane"
-          word.text.empty() || words_.Has(WordKind::kNumber, word.text);
+          word.text.empty() || has_sign;
       if (!says_nothing) before = word.text;
     }
     return words_.Has(WordKind::kOr, before) && BeginsSmall(before);  // unlike "Schmidt O."
