@@ -68,6 +68,12 @@ class CellReader {
       if (HoldsPlace(use) || HoldsStreet(use)) TakeBox(cell, HoldsStreet(use));
     }
     if (SaysNothing(cell, words_)) return;
+    const std::string_view first = FirstWord(cell);
+    const bool tells_other =  // "now: 15 Quay Road", but "New Ashby 4340" is a town
+        HoldsPlace(use) && kernel::Lower(first) == first &&
+        words_.Has(settings::WordKind::kNow, first.substr(0, first.find(':'))) &&
+        TellsOtherHouse(cell, words_);
+    if (tells_other) address_.doubt = cell + " may be meant as well";
     use = UseOf(cell, use);
     if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
     AddTo(use, std::move(cell), unit);

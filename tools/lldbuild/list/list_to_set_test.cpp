@@ -1115,6 +1115,9 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
       Addresses("Address,City\n12 Mill Rd,Ashby\n14 Mill Rd,Ashby\n\"16 Mill Rd, Ashby\",Hopton\n",
                 "CAN"),
       "L31:Ashby; S11:^Mill^Rd; P11:12\nL31:Ashby; S11:^Mill^Rd; P11:14\n");
+  EXPECT_EQ(
+      Addresses("Adres,Postcode,Plaats\nKerkstraat 8 Hopdorp,,\"nu: Kaai 15, 4527 AE\"\n", "NLD"),
+      "");
   // A house's number is no postcode.
   EXPECT_EQ(
       Addresses("Address,Town,Postcode\n12 Mill Road,Ashby,\n1455 Mill Road Ashby,,\n", "NZL"),
@@ -1790,12 +1793,14 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "SW of 25-39-22 W2nd", "are two houses"},
       {"LPG", "14 Mill Rd (from March: 12 Dale St)", "from March: 12 Dale St may be meant as well"},
       {"NLD", "Kerkstraat 12 nw. adres per 1-4: Dorpsplein 6",
-       "nw. adres per 1-4 may be meant as well"},
+       "nw. adres per 1-4: Dorpsplein 6 may be meant as well"},
       {"NLD", "\"camping De Kuil, plaats 14\"", "nothing tells that post comes there"},
       {"CAN", "38 J Jordan Rd", "nothing tells where its street begins"},
       {"NZL", "Bag 4", "nothing tells which Bag it is"},
       {"CAN", "\"4 Box, Site 2\"", "nothing tells which Box it is"},
       {"LPG", "14 Mill Rd (moved next door to no 7 when she could)", "may be meant as well"},
+      {"LPG", "14 Mill Rd (NEW ADDRESS Hillcrest Ashby)", "Hillcrest Ashby may be meant as well"},
+      {"CAN", "27 th St #14", "nothing tells that th St is a street"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},

@@ -183,6 +183,11 @@ class OtherHouse {
     const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
         is_now_ && words_.Has(WordKind::kAt, word.before) &&
         !words_.Has(WordKind::kFormer, word.before);
+    const std::string_view both = word.WithBefore();
+    const bool tells_address =  // "new address Hill Crest"
+        both.find(' ') != both.npos && words_.Has(WordKind::kNow, both) &&
+        kernel::IsAnyLetter(kernel::CharAt(word.next, 0));
+    if (tells_address) return true;
     const bool is_street =  // "Oak Drive? Oaklands?"
         word.is_asked && words_.Has(WordKind::kType, word.text);
     if (is_name || is_street) return !BeginsSmall(word.text);

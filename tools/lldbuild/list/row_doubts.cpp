@@ -68,6 +68,7 @@ void RowNames::DoubtStreet() {
   kernel::TakeWord(rest);
   const std::string_view second = FirstWord(rest);
   const bool is_way =  // "12, 1st left past the inn", and what a spreadsheet made of "10-12"
+      kernel::EqualNoCase(first, "th") ||  // "27 th St"
       (!house_numbers::WithOtherOrdinal(first).empty() && !words_.Has(WordKind::kType, second) &&
        !second.empty() && kernel::Lower(second) == second) ||
       IsDate(first, words_);
