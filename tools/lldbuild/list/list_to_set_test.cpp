@@ -1803,6 +1803,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "27 th St #14", "nothing tells that th St is a street"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
+      {"DEU", "Parkplatz an der B 56", "nothing tells which house it is"},
+      {"LPG", "Ann Orr's old house", "may have another name now"},
       {"DEU", "Fr. Orr Hauptstr. 5", "nothing tells where its street begins"},
       {"NLD", "\"Flat Anna nr 188, Kerkstraat\"", "nothing tells which is its street"},
       {"NLD", "Kerkstraat 2e woning vd hoek", "it only says where the house lies"},
@@ -2073,6 +2075,11 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   EXPECT_THAT(addresses,
               testing::AllOf(testing::Not(HasSubstr("Obam")), testing::Not(HasSubstr("Samsung")),
                              HasSubstr("L31:Brinton; P12:Brinton Hall")));
+  // One postcode may have two villages.
+  EXPECT_THAT(Addresses("Straße,PLZ,Ort\nDorfstr. 1,37434,Bilshausen\nDorfstr. 2,37434,Bilshausen\n"
+                        "Am Ellerbach 6,37434,Rollshausen\n",
+                        "DEU"),
+              testing::Not(HasSubstr("L21:Bilshausen; S11:Am Ellerbach")));
   // Both have a road, but those of the misspelt one are misspelt as well.
   EXPECT_THAT(Addresses("Address,Town\n1 Mill Road,Macclesfeild\n2 Macclesfeild Rd,Ashby\n"
                         "3 Mill Road,Macclesfield\n4 Mill Road,Macclesfield\n"

@@ -193,7 +193,12 @@ class Places {
       const bool has_own_namesake = place.namesakes > 0 && better.namesakes == 0;
       const int rows = place.rows - (has_own_namesake ? 0 : place.namesakes);
       const bool may_be_slip = rows == 1 || (better.rows >= kMany * rows && !has_own_namesake);
-      const bool is_slip = may_be_slip && difference < MostDifference(closeness);
+      // One postcode may have Rollshausen, Bilshausen and Hausen.
+      const int of_other_letter = name.size() == meant.size() ? kLetter + 1 : kLetter - 2;
+      const int most_different = name[0] == meant[0]
+                                     ? MostDifference(closeness)
+                                     : std::min(MostDifference(closeness), of_other_letter);
+      const bool is_slip = may_be_slip && difference < most_different;
       if (!is_slip && !IsShortened(name, meant, closeness)) {
         const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
             place.rows == 1 && closeness >= Closeness::kUnknown &&

@@ -289,7 +289,7 @@ class OtherHouse {
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day = kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
-                        word.text.find_first_of(".-") != word.text.npos;
+                        word.text.find_first_of("./-") != word.text.npos;
     const bool is_month = has(WordKind::kDate);  // also "per 1 mei: Marktallee 33"
     is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);

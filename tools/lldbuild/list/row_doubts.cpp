@@ -188,6 +188,10 @@ void RowNames::DoubtNumberOfStreet(const std::string& street) {
 // so may be the "lange steeg" of those who write everything small.
 void RowNames::DoubtCounted(std::string_view street) {
   const std::string_view last = kernel::LastWord(street), before = WithoutLastWord(street);
+  const bool ends_with_road =  // "Parkplatz an der B 56", but the Dutch "Hoge der A" is a street
+      last.size() == 1 && country_.number_follows_street && !country_.unit.empty() &&
+      country_.IsSmallWord(kernel::LastWord(before));
+  if (ends_with_road) address_.doubt = "nothing tells which house it is";
   const bool is_name =
       before.empty() || country_.IsSmallWord(kernel::LastWord(before)) || RowsOfStreet(street) > 0;
   if (!country_.number_follows_street || is_name || !address_.doubt.empty()) return;
@@ -326,6 +330,11 @@ void RowNames::DoubtName(const std::string& house) {
     return word == "+" || words_.Has(WordKind::kOr, word);  // "Rose Cottage + Ivy Cottage"
   });
   if (is_choice) address_.doubt = house + " may be either";
+  const bool was_once =  // "Ann Orr's old house", but "The Old House"
+      HasOwnCapitals(house) && kernel::AnyWord(house, [this](std::string_view word) {
+        return words_.Has(WordKind::kFormer, word) && kernel::Lower(word) == word;
+      });
+  if (was_once) address_.doubt = house + " may have another name now";
   std::string_view name = house;  // "Jim Orr | Orr's, Mill Road"
   if (name.ends_with("'s")) name.remove_suffix(2);
   const bool is_customers = !country_.IsOfAddress(address_.postcode) && !words_.NamesHouse(name) &&
