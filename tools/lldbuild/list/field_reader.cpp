@@ -377,11 +377,12 @@ class CellReader {
     if (start == cell.size()) return;
     const std::string_view before = std::string_view(cell).substr(0, start),
                            ending = kernel::Trim(std::string_view(cell).substr(start));
-    const bool is_on_line =  // unlike "Box 12" and "Site 3 Box 14"
+    const std::string_view rest = words_.Boxes().Read(ending)->rest;
+    const bool is_on_line =  // unlike "Box 12", "Site 3 Box 14" and "14 Mill Road box 3 in cellar"
         is_line && kernel::IsDigit(cell[0]) && kernel::HasLetter(before) &&
-        !kernel::EqualNoCase(FirstWord(ending), "Box");
+        (rest.empty() || !kernel::EqualNoCase(FirstWord(ending), "Box"));
     if (is_line && !is_on_line) return;
-    const std::string_view town = start == 0 ? words_.Boxes().Read(ending)->rest : "";
+    const std::string_view town = start == 0 ? rest : "";
     box_ = kernel::Trim(ending.substr(0, ending.size() - town.size()));
     cell = std::string(start == 0 ? town : WithoutSigns(before));
   }

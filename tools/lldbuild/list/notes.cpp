@@ -187,7 +187,9 @@ class OtherHouse {
     const bool tells_address =  // "new address Hill Crest"
         both.find(' ') != both.npos && words_.Has(WordKind::kNow, both) &&
         kernel::IsAnyLetter(kernel::CharAt(word.next, 0));
-    if (tells_address) return true;
+    const bool tells_name =  // "moved, now Fern Bank"
+        has_moved_ && words_.Has(WordKind::kNow, word.before) && !BeginsSmall(word.text);
+    if (tells_address || tells_name) return true;
     const bool is_street =  // "Oak Drive? Oaklands?"
         word.is_asked && words_.Has(WordKind::kType, word.text);
     if (is_name || is_street) return !BeginsSmall(word.text);
@@ -285,11 +287,12 @@ class OtherHouse {
                             kernel::EqualNoCase(word.before, FirstWord(own_)));
     const bool begins =  // "from March: 14 High Street" and "from 1 Feb: 14 High Street"
         has(WordKind::kAt) && has(WordKind::kFormer) && BeginsWithDate(word.behind);
+    has_moved_ |= has(WordKind::kMoved);
     is_told_ = tells_now || begins_with_and || is_choice || begins || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day = kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
-                        word.text.find_first_of("./-") != word.text.npos;
+                        (word.text.find_first_of("./-") != word.text.npos || IsYear(word.text));
     const bool is_month = has(WordKind::kDate);  // also "per 1 mei: Marktallee 33"
     is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);
@@ -300,8 +303,9 @@ class OtherHouse {
   const CountryWords& words_;
   const std::string_view own_, own_street_, own_town_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
-  bool is_dated_ = false;                  // "since 1/11"
-  bool is_known_ = false;                  // "was 3 High Street" and "key at 3 High Street"
+  bool has_moved_ = false;
+  bool is_dated_ = false;  // "since 1/11"
+  bool is_known_ = false;  // "was 3 High Street" and "key at 3 High Street"
 };
 
 }  // namespace

@@ -97,7 +97,8 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   const PartNumbers numbers(words_.Habits(), text);
   const bool may_deny =  // "14, no 41, High Street"
       part.goes_on && !address_.number.empty() && house_.CountUnits() == 0 &&
-      kernel::EqualNoCase(FirstWord(part.text), "no");
+      (kernel::EqualNoCase(FirstWord(part.text), "no") ||
+       (kernel::AreDigits(part.text) && kernel::EqualNoCase((&part)[-1].text, "no")));
   if (may_deny) address_.doubt = "nothing tells which number is the house's";
   const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
   if (is_group) return AddName(text, Sign::kNone);
@@ -356,7 +357,8 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     address_.LoseNote(between);
   } else {
     const bool is_street = streets_.HasType(between) || names_.KnowsStreet(between);
-    const bool has_number = has_house || (!goes_on && is_street);
+    const bool has_number =  // also of "Nether End, Rushbank 3"
+        has_house || (!goes_on && (is_street || (!is_unit && !has_word && !names_.Last().empty())));
     const bool may_count = !is_unit && !has_house && !goes_on && !is_street &&
                            !has_word &&  // "Baxi Solo 26"
                            between.find(' ') != between.npos && !names_.NamesHouse(between);

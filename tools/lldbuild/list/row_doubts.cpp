@@ -330,6 +330,7 @@ void RowNames::DoubtName(const std::string& house) {
     return word == "+" || words_.Has(WordKind::kOr, word);  // "Rose Cottage + Ivy Cottage"
   });
   if (is_choice) address_.doubt = house + " may be either";
+  if (house.ends_with(" of")) address_.doubt = "nothing tells which house it is";  // "3 of 10"
   const bool was_once =  // "Ann Orr's old house", but "The Old House"
       HasOwnCapitals(house) && kernel::AnyWord(house, [this](std::string_view word) {
         return words_.Has(WordKind::kFormer, word) && kernel::Lower(word) == word;
