@@ -241,6 +241,9 @@ class CellReader {
                                (has_code_ || names_.RowsOfCode(cell) < 2);
     if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number))
       return use;
+    const bool names_house =  // "'The Nook'" among the places, but "'s-Dorp"
+        HoldsPlace(use) && cell[0] != '(' && WithoutQuotes(cell).size() < cell.size();
+    if (names_house) return kPremise;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
     const bool has_street =                     // "14 Mill Road, Nether End"
         use == kVillage && std::ranges::any_of(kernel::Split(cell, ','), [this](auto part) {

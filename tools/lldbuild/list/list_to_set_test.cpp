@@ -1118,6 +1118,12 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(
       Addresses("Adres,Postcode,Plaats\nKerkstraat 8 Hopdorp,,\"nu: Kaai 15, 4527 AE\"\n", "NLD"),
       "");
+  EXPECT_EQ(
+      Addresses("Name,Address 1,Address 2,Town\nann,ashlea,yellow bungalow past the bridge,hopton\n"
+                "tom,dale,end of lane,hopton\n"),
+      "");
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town\n5 Quay Road,'Sula',Hopton\n7 Quay Road,,Hopton\n"),
+            "L21:Hopton; S11:Quay^Road; P11:5; P12:Sula\nL21:Hopton; S11:Quay^Road; P11:7\n");
   // A house's number is no postcode.
   EXPECT_EQ(
       Addresses("Address,Town,Postcode\n12 Mill Road,Ashby,\n1455 Mill Road Ashby,,\n", "NZL"),

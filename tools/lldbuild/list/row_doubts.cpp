@@ -120,6 +120,13 @@ void RowNames::DoubtDescription(const std::string& street) {
   const bool is_way =  // "Highway 26 E of Ashby" and "N of Mill Road"
       link != street.npos &&
       (kernel::HasDigit(street) || (link == first.size() && !streets_.DirectionOf(first).empty()));
+  // "End of lane" and "bungalow past the bridge", also where all is written small
+  std::string_view behind = street;
+  while (!behind.empty() && !words_.NamesHouse(kernel::TakeWord(behind))) continue;
+  const bool lies_there =
+      address_.number.empty() && !country_.number_follows_street &&
+      (kernel::StartsWithNoCase(street, "end of ") || behind.find(" the ") != behind.npos);
+  if (lies_there) address_.doubt = street + " only says where it lies";
   if (is_way) address_.doubt = street + " only says where it lies";
   // "2 mls out the airport rd", but "Luck at Last Road"
   const bool is_small = kernel::Lower(street) == street;
