@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/counted_things.h"
 
 #include <algorithm>
+#include <string>
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -36,6 +37,13 @@ bool CountsSeveral(std::string_view text, const CountryWords& words, const ListN
   if (is_multiple || (is_part && !words.Streets().HasType(text))) return true;
   return std::ranges::all_of(number, kernel::IsDigit) && words.NamesThings(thing) &&
          !words.Streets().HasType(street) && names.RowsOfStreet(text) == 0;
+}
+
+bool IsMeasure(std::string_view text) {
+  constexpr std::string_view kMeasures = " m2 m3 km kms kg min mins hr hrs ltr gal ha acre acres ";
+  const bool is_number = kernel::AreDigits(kernel::TakeWord(text));
+  return is_number && !text.empty() &&
+         kMeasures.find(" " + std::string(FirstWord(text)) + " ") != kMeasures.npos;
 }
 
 size_t StartBehindCount(std::string_view text, const CountryWords& words) {

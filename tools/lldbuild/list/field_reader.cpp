@@ -501,14 +501,7 @@ class CellReader {
          country_.IsRemark(part, parts_.back().text));
     const bool is_person =  // but "Canon Fold" is a street, and "Canon Pyon" a village
         use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
-    // "10 m3 wood" and "45 min drive"
-    constexpr std::string_view kMeasures =
-        " m2 m3 km kms kg min mins hr hrs ltr gal ha acre acres ";
-    std::string_view rest = part;
-    const bool is_measure =
-        kernel::AreDigits(kernel::TakeWord(rest)) && !rest.empty() &&
-        kMeasures.find(" " + std::string(FirstWord(rest)) + " ") != kMeasures.npos;
-    return is_person || is_measure || (is_amount && !words_.Streets().HasType(part));
+    return is_person || IsMeasure(part) || (is_amount && !words_.Streets().HasType(part));
   }
 
   void AddParts(std::string cell, ColumnUse use) {

@@ -50,10 +50,8 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
-// "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
-void RowNames::DoubtStreet() {
-  const std::string& name = address_.street;
-  DoubtShort(name);
+// Whether its words tell that it is a note: "31 or next door", "1st left past the inn".
+void RowNames::DoubtWords(const std::string& name) {
   if (words_.Has(WordKind::kOr, name))
     address_.doubt = name + " leaves it open";           // "31 or next door"
   const bool is_quoted = name.find('"') != name.npos ||  // Yacht "Marguerite"
@@ -79,6 +77,14 @@ void RowNames::DoubtStreet() {
   if (is_quoted || follows_verb || is_way || is_note) {
     address_.doubt = "nothing tells that " + name + " is a street";
   }
+}
+
+// "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
+void RowNames::DoubtStreet() {
+  const std::string& name = address_.street;
+  const std::string_view first = FirstWord(name);
+  DoubtShort(name);
+  DoubtWords(name);
   const bool has_person =  // "Fr. Orr Marktallee 14"
       country_.number_follows_street &&
       words_.Has(WordKind::kAddressee, first.substr(0, first.find('.')));

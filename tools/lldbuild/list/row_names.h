@@ -125,6 +125,7 @@ class RowNames {
   void DoubtNumbers();
   void DoubtName(const std::string& house);
   void DoubtStreet();
+  void DoubtWords(const std::string& street);
   void DoubtDescription(const std::string& street);
   void DoubtOtherStreets(const std::string& street);
   void DoubtNumberOfStreet(const std::string& street);
