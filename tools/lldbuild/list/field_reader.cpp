@@ -169,8 +169,11 @@ class CellReader {
     }
     const std::string_view last = kernel::LastWord(cell);
     const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
-    const bool is_count =  // "order now 12"
-        kernel::IsDigit(last[0]) && words_.Has(settings::WordKind::kNow, kernel::LastWord(before));
+    const std::string_view ordered = WithoutLastWord(before);
+    const bool is_count =  // "order now 12", but "now 12" and "no. changed, now 12"
+        kernel::IsDigit(last[0]) &&
+        words_.Has(settings::WordKind::kNow, kernel::LastWord(before)) && !ordered.empty() &&
+        !ordered.ends_with(',');
     std::string note(cell);  // without the numbers of "01234 567890 or 07700 900123"
     const std::string contact = TakeContact(note, words_, [](auto) { return false; });
     if (!contact.empty()) note = cell.substr(0, cell.find(contact));

@@ -1138,7 +1138,9 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n"
                       "Orr,Hauptstr. 11,,Musterstadt,ab 1.9. Marktallee 33\n"
                       "Orr,Hauptstr. 13,,Musterstadt,seit Juli 2019: Marktallee 33\n"
-                      "Orr,Hauptstr. 15,,Musterstadt,seit 2019: Marktallee 33\n",
+                      "Orr,Hauptstr. 15,,Musterstadt,seit 2019: Marktallee 33\n"
+                      "Orr,Hauptstr. 17,,Musterstadt,\"Hausnr. falsch, jetzt 9\"\n"
+                      "Orr,Hauptstr. 19,,Musterstadt,nicht Hauptstr. sondern Marktallee\n",
                       "DEU"),
             "");
   // A spreadsheet took "10-12" for a day.
@@ -1811,6 +1813,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd (moved! now Fern Bank)", "now Fern Bank may be meant as well"},
       {"LPG", "\"21 Mill Rd - no, 27\"", "nothing tells which number is the house's"},
       {"AUS", "3 of 10 Mill St", "nothing tells which house it is"},
+      {"LPG", "14 Mill Rd (now living with son at Dale, Ashby)", "may be meant as well"},
       {"LPG", "14 Mill Rd (its Mill St)", "its Mill St may be meant as well"},
       {"LPG", "14 Mill Rd (post to Ann - 9 Dale Rd)", "9 Dale Rd may be meant as well"},
       {"DEU", "Parkplatz an der B 56", "nothing tells which house it is"},

@@ -221,6 +221,11 @@ class OtherHouse {
   // "not Ashby" beside Ashby, and beside "High Street" the "not St" and the "its Rd"
   bool CorrectsName(const NoteWord& word) const {
     const bool is_denied = words_.Has(WordKind::kNot, word.before);
+    const bool denies_street =  // "nicht Marktallee sondern Bergallee", but "not Faythe Court"
+        is_denied && own_street_.find(' ') == own_street_.npos && word.text.size() > 3 &&
+        kernel::StartsWithNoCase(own_street_, word.text) &&
+        (word.next.empty() || BeginsSmall(word.next));
+    if (denies_street) return true;
     const bool ends_note = word.next.empty() || words_.Has(WordKind::kNot, word.next);
     if (!ends_note || !(is_denied || words_.Has(WordKind::kCorrected, word.before))) return false;
     const bool is_town = !BeginsSmall(word.text) && word.text.size() > 2 &&
@@ -279,8 +284,8 @@ class OtherHouse {
   void Learn(const NoteWord& word) {
     const auto has = [&](WordKind kind) { return words_.Has(kind, word.text); };
     const bool tells_now = has(WordKind::kNow) || words_.Has(WordKind::kNow, word.WithBefore());
-    is_now_ = tells_now ||  // "now living at"
-              (is_now_ && (has(WordKind::kAt) || words_.Has(WordKind::kAt, word.next)));
+    // "now living with her son at"
+    is_now_ = (tells_now || (is_now_ && BeginsSmall(word.text))) && !word.ends_part;
     const bool begins_with_and = word.before.empty() && has(WordKind::kAnd);  // "and 16"
     const bool is_choice = has(WordKind::kOr) &&  // "14 or 16" beside 14, but "size 10 or 12"
                            (!kernel::HasDigit(word.before) || own_.empty() ||
