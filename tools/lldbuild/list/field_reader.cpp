@@ -9,14 +9,14 @@
 #include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/counted_things.h"
 #include "tools/lldbuild/list/data_places.h"
+#include "tools/lldbuild/list/field_use.h"
 #include "tools/lldbuild/list/line_signs.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
-#include "tools/lldbuild/list/place_field.h"
-#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/row_parts.h"
+#include "tools/lldbuild/list/unused_fields.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -27,14 +27,6 @@ using enum ColumnUse;
 
 constexpr size_t kLongestText = 1023;  // that a data set holds
 constexpr size_t kMostParts = 20;      // more than any address has
-
-// "The Nest" for "'The Nest'" and "(The Nest)", but not for "'t Hof".
-std::string_view WithoutQuotes(std::string_view name) {
-  if (name.size() <= 2) return name;
-  const bool is_quoted = name.front() == name.back() && kernel::IsAmong(name.front(), "'\"");
-  const bool is_in_brackets = name.front() == '(' && name.find(')') == name.size() - 1;
-  return is_quoted || is_in_brackets ? name.substr(1, name.size() - 2) : name;
-}
 
 // "G2" and the "GF1" of a Scottish stair
 bool IsCodeOfFlat(std::string_view text) {
@@ -74,8 +66,7 @@ class CellReader {
         words_.Has(settings::WordKind::kNow, first.substr(0, first.find(':'))) &&
         TellsOtherHouse(cell, words_);
     if (tells_other) address_.doubt = cell + " may be meant as well";
-    use = UseOf(cell, use);
-    if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
+    use = UseOfField(cell, use, is_call, {words_, names_, has_code_, parts_, address_});
     AddTo(use, std::move(cell), unit);
   }
 
@@ -109,8 +100,11 @@ class CellReader {
   void AddTo(ColumnUse use, std::string cell, std::string_view unit) {
     switch (use) {
       case kUnused:
-        ReadOther(cell);
-        return ReadOwner(cell);
+        ReadRemark(cell, words_, address_);
+        // Customers come first, the last of them next to their address: "Gold member | Jim Orr".
+        // What they have stands behind it: "Yamaha Music".
+        if (!is_behind_street_) ReadOwner(cell, words_, address_);
+        return;
       case kHomeNumber:
       case kRecipient:
       case kNumber:
@@ -153,130 +147,6 @@ class CellReader {
       case kLine:
         return AddParts(std::move(cell), use);
     }
-  }
-
-  // What tells, in a column without use, that the address may be another one.
-  void ReadOther(std::string_view cell) {
-    std::string_view kind = cell;  // "TEST ACCOUNT", but not "Test Valley"
-    const bool is_trial = kernel::EqualNoCase(kernel::TakeWord(kind), "test") &&
-                          (kind.empty() || kernel::EqualNoCase(kind, "test") ||
-                           words_.Has(settings::WordKind::kRemark, kind));
-    if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
-    if (words_.IsHouseInStreet(cell)) address_.elsewhere = cell;
-    if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
-    if (country_.HasOtherDiallingCode(cell)) {
-      address_.told_country = "the country of " + std::string(cell);
-    }
-    const std::string_view last = kernel::LastWord(cell);
-    const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
-    const std::string_view ordered = WithoutLastWord(before);
-    const bool is_count =  // "order now 12", but "now 12" and "no. changed, now 12"
-        kernel::IsDigit(last[0]) &&
-        words_.Has(settings::WordKind::kNow, kernel::LastWord(before)) && !ordered.empty() &&
-        !ordered.ends_with(',');
-    std::string note(cell);  // without the numbers of "01234 567890 or 07700 900123"
-    const std::string contact = TakeContact(note, words_, [](auto) { return false; });
-    if (!contact.empty()) note = cell.substr(0, cell.find(contact));
-    if (!is_count) address_.remarks.push_back(note);
-  }
-
-  // Whose house it may be: customers have a column without use before their address.
-  void ReadOwner(std::string_view cell) {
-    // "Mill Hall - key at no. 4"
-    const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
-    const std::string_view name = kernel::Trim(cell.substr(0, end));
-    // Customers come first, the last of them next to their address: "Gold member | Jim Orr". What
-    // they have stands behind it: "Yamaha Music".
-    if (is_behind_street_ || !kernel::HasLetter(name)) return;
-    address_.is_persons |= words_.BeginsLikePerson(name);
-    address_.is_firms |= words_.NamesFirm(name);
-    const bool is_remark = kernel::Upper(name) != name && country_.IsRemark(name, "");
-    const bool may_be_firm = words_.MayNameFirm(name) && !words_.Streets().HasType(name) &&
-                             !kernel::HasDigit(name) && !is_remark;
-    if ((words_.NamesFirm(name) && !is_remark) || words_.NamesThing(name)) {
-      address_.owner = name;
-    } else if (!words_.NamesFirm(address_.owner)) {
-      address_.owner = may_be_firm ? name : std::string_view();
-    }
-  }
-
-  // "Mill Road", but "Chester le Street" is a town, and so is what other rows have for one.
-  bool IsRoadAlone(std::string_view cell) const {
-    const bool has_link = std::ranges::any_of(kernel::Split(cell, ' '), [this](auto word) {
-      return country_.IsSmallWord(word) && !words_.Has(settings::WordKind::kArticle, word);
-    });
-    return words_.Streets().IsRoad(cell) && !has_link && !names_.IsEmpty() &&
-           (names_.RowsOfTown(cell, "") < 2 || names_.RowsOfStreet(cell) > 0);
-  }
-
-  // What a field for towns or villages holds. What names no place is lost, and has no use left.
-  ColumnUse UseOfPlace(const std::string& cell, ColumnUse use, bool is_call) const {
-    if (is_call && names_.RowsOfTown(cell, "") < 2) {
-      address_.LoseNote(cell);
-      return kArea;
-    }
-    const PlaceKind kind = KindOfPlace(cell, words_);
-    const bool is_here = has_code_ && country_.HasLetters() && !words_.NamesCountry(cell);
-    // The town may be called so, or another field have it.
-    if (kind == PlaceKind::kOther || (kind == PlaceKind::kRegion && use == kVillage)) {
-      address_.Lose(cell, "it names no place");
-      return kArea;
-    }
-    if (kind == PlaceKind::kCountry && !is_here) return kCountry;
-    return kind == PlaceKind::kPart ? kFlat : use;
-  }
-
-  // What a field holds, whatever its column is called: rows slip.
-  ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
-    // "Mill Hospital | Hauptstr. 5" in the columns for a street and its number
-    if (use == kPremise && country_.number_follows_street && words_.IsHouseInStreet(cell))
-      return kLine;
-    // "Flat 2" for a customer whose name nobody knows, but pupils have a "Rm 2"
-    const std::string_view first = FirstWord(cell);
-    const bool begins_with_flat = (use == kUnused || use == kFirm) &&
-                                  kernel::IsDigit(kernel::CharAt(cell, first.size() + 1)) &&
-                                  words_.Has(settings::WordKind::kUnit, first) &&
-                                  words_.UnitType(first) == country_.flat;
-    if (begins_with_flat && words_.IsPart(cell)) return kFlat;
-    if (begins_with_flat && parts_.empty()) return kPremise;  // "Flat 2 Mill Lodge"
-    const bool is_code = !country_.PostcodeOf(cell).empty();
-    const bool may_be_number = !kernel::HasLetter(cell) && use != kRegion && use != kCounty &&
-                               (has_code_ || names_.RowsOfCode(cell) < 2);
-    if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number))
-      return use;
-    const bool names_house =  // "'The Nook'" among the places, but "'s-Dorp"
-        HoldsPlace(use) && cell[0] != '(' && WithoutQuotes(cell).size() < cell.size();
-    if (names_house) return kPremise;
-    if (is_code && use != kTown) return kCode;  // the town may be in the other's place
-    const bool has_street =                     // "14 Mill Road, Nether End"
-        use == kVillage && std::ranges::any_of(kernel::Split(cell, ','), [this](auto part) {
-          part = kernel::Trim(part);
-          return (words_.IsHouseInStreet(part) || IsRoadAlone(part));
-        });
-    if (has_street) return kLine;
-    const bool is_region =
-        use == kCode && address_.county.empty() && !words_.RegionOf(cell).empty();
-    if (is_region) return kRegion;
-    const bool has_code =  // "VIC 3999"
-        use == kCounty && !has_code_ && !ReadPlaceField(std::string(cell), words_).postcode.empty();
-    if (has_code) return kCode;
-    if (use != kCode && use != kTown) return use;
-    const size_t letter =
-        kernel::SkipWhile(cell, 0, [](char c) { return !kernel::IsAnyLetter(c); });
-    if (use == kCode && words_.NamesOtherCountry(cell.substr(letter), /*may_be_town=*/false))
-      return kCountry;       // "France" and "99999 France"
-    const bool has_number =  // "9 Spa Glen", but an American town may be called "100 Mile House"
-        kernel::IsDigit(cell[0]) && kernel::HasLetter(cell) &&
-        country_.postcodes.starts_with('A') && country_.PostcodeInColumn(cell).empty() &&
-        !words_.Habits().has_directions;
-    const bool is_house = has_number || words_.IsHouseInStreet(cell) ||
-                          (!country_.village.empty() && IsRoadAlone(cell));
-    // "108 Mile Ranch" is the town of several rows with a house.
-    const bool is_town = use == kTown && names_.RowsOfTown(cell, "") != 1 &&
-                         std::ranges::any_of(parts_, [this](const ListPart& part) {
-                           return words_.IsHouseInStreet(part.text);
-                         });
-    return is_house && !is_town ? kLine : use;
   }
 
   // Leaves what belongs to an address.
