@@ -474,7 +474,7 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (may_be_street) address.doubt = remark + " may be its street";
   }
   for (const std::string& note : notes) {
-    if (TellsOtherHouse(note, words_, {address.number, address.street, address.town})) {
+    if (TellsOtherHouse(note, words_, {address.number, address.street, address.town, address.postcode})) {
       address.doubt = note + " may be meant as well";
     } else if (TellsNobodyIsThere(note, words_)) {
       address.doubt = "nobody is there: " + note;

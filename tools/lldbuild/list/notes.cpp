@@ -157,7 +157,7 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
 class OtherHouse {
  public:
   OtherHouse(const CountryWords& words, const OwnHouse& own)
-      : words_(words), own_(own.number), own_street_(own.street), own_town_(own.town) {}
+      : words_(words), own_(own.number), own_street_(own.street), own_town_(own.town), own_code_(own.postcode) {}
 
   bool IsIn(std::string_view note) {
     std::string_view before = note.substr(0, 0);
@@ -168,7 +168,7 @@ class OtherHouse {
           has_sign && is_told_ &&
           kernel::AreDigits(word.text);  // "moved next door to no 7 when she could"
       const bool is_other = (is_told || MayBeHouse(word, words_)) && IsOther(word);
-      if (is_other || IsPlace(word) || CorrectsNumber(word) || CorrectsName(word)) return true;
+      if (is_other || HasOtherPostcode(word) || IsPlace(word) || CorrectsNumber(word) || CorrectsName(word)) return true;
       Learn(word);
       has_sign = words_.Has(WordKind::kNumber, word.text);
       const bool says_nothing =  // "it's number 41" and "post to her - 9 Mill Lane"
@@ -179,6 +179,22 @@ class OtherHouse {
   }
 
  private:
+  // "Markt 17, 99999 Musterdorf" and "Sampleton 3999", but "PO Box 3999"
+  bool HasOtherPostcode(const NoteWord& word) const {
+    if (is_known_ || is_remark_ || own_code_.empty()) return false;
+    const ListCountry& country = words_.Country();
+    const std::string_view both = word.WithNext();
+    if (country.HasLetters()) {  // "2 x 47kg" has none
+      const std::string code = country.PostcodeOf(both);
+      return !code.empty() && code != own_code_ && kernel::Upper(both) == both;
+    }
+    const std::string code = country.PostcodeOf(word.text);
+    const std::string_view town = country.number_follows_street ? word.next : word.before;
+    return !code.empty() && code != own_code_ && !IsYear(code) &&
+           kernel::IsAnyLetter(kernel::CharAt(town, 0)) && !BeginsSmall(town) &&
+           !words_.Boxes().Has(town) && !kernel::HasDigit(word.next);
+  }
+
   bool IsPlace(const NoteWord& word) const {
     const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
         is_now_ && words_.Has(WordKind::kAt, word.before) &&
@@ -248,7 +264,7 @@ class OtherHouse {
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
            (!is_known_ && (HasOwnStreet(number, words_) || FollowsOwnStreet(before))) ||
-           (is_dated_ && words_.Country().number_follows_street &&
+           ((is_dated_ || !(is_known_ || is_remark_)) && words_.Country().number_follows_street &&
             words_.Streets().HasType(before));
   }
 
@@ -301,15 +317,16 @@ class OtherHouse {
     const bool is_month = has(WordKind::kDate);  // also "per 1 mei: Marktallee 33"
     is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);
-    is_known_ |= (has(WordKind::kFormer) && !begins) || has(WordKind::kBeside) ||
-                 words_.Country().IsSmallWord(word.text);
+    is_known_ |= (has(WordKind::kFormer) && !begins) || has(WordKind::kBeside);
+    is_remark_ |= has(WordKind::kRemark) && !has(WordKind::kMoved) && !has(WordKind::kNow);
   }
 
   const CountryWords& words_;
-  const std::string_view own_, own_street_, own_town_;
+  const std::string_view own_, own_street_, own_town_, own_code_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool has_moved_ = false;
   bool is_dated_ = false;  // "since 1/11"
+  bool is_remark_ = false;  //
   bool is_known_ = false;  // "was 3 High Street" and "key at 3 High Street"
 };
 

@@ -33,7 +33,7 @@ bool IsTime(std::string_view word, const CountryWords& words);
 // "€20", "$15" and "10%"
 bool IsAmount(std::string_view word);
 struct OwnHouse {
-  std::string_view number = {}, street = {}, town = {};
+  std::string_view number = {}, street = {}, town = {}, postcode = {};
 };
 // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
 // "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
