@@ -165,7 +165,7 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     const std::string& town = address.town = towns.at(*area).first;
     // "9 Main St RR 1 Ashby" may lie in Ashby.
     const auto may_be_town = [&](const ListedAddress::Loss& loss) {
-      const size_t number = std::min(loss.text.find_last_of("0123456789"), loss.text.size() - 1);
+      const size_t number = loss.text.find_last_of("0123456789");  // npos + 1 is 0
       const std::string name(kernel::Trim(std::string_view(loss.text).substr(number + 1)));
       return HasOwnCapitals(name) && !IsLikeTown(name, town);
     };
