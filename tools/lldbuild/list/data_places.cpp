@@ -40,8 +40,18 @@ void FitToData(const CountryWords& words, ListedAddress& address) {
     for (size_t at = 0; (at = additions.find(", ")) != additions.npos;)
       additions.replace(at, 2, "-");
     address.number.append(" ").append(additions);
-    // "12 3 hoog" is 12-3.
+    // "12 3 hoog" is 12-3, but "12 3e etage" is on the third floor of number 12.
     const house_numbers::TypedNumbers numbers(words.Habits(), address.number);
+    const house_numbers::Number* floor = numbers.Find(house_numbers::Counts::kFloor);
+    const settings::WordRow* kind =
+        floor != nullptr ? words.Habits().words.Find(settings::WordKind::kFloor, floor->word)
+                         : nullptr;
+    if (kind != nullptr && kind->forms.front() != country.floor_of_number) {
+      const size_t start = numbers.Before(*floor).size();
+      address.LoseNote(address.number.substr(start));
+      address.number.resize(start);
+      return kernel::TrimInPlace(address.number);
+    }
     const std::string with_floor = house_numbers::WithFloorAsAddition(numbers);
     if (!with_floor.empty()) address.number = with_floor;
   }

@@ -142,7 +142,8 @@ constexpr ListCountry kCountries[] = {
          "Overijssel,Zeeland,Zuid-Holland",
      .small_words = " a/d aan bij de den der en het in op te ten ter van voor ",
      .streets = ListCountry::Streets::kWhole,
-     .number_follows_street = true}};
+     .number_follows_street = true,
+     .floor_of_number = "Hoog"}};
 
 }  // namespace
 

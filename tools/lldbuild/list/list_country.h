@@ -52,12 +52,13 @@ struct ListCountry {
   Streets streets = Streets::kTypeLast;
   bool number_follows_street = false;  // Hauptstraße 5
   Postcodes postcodes_of = Postcodes::kSides;
-  std::string_view flats_follow = {};  // where people write 10/23 for flat 23 of number 10
-  bool has_plain_streets = false;      // Main Street is one part
-  bool may_lack_county = false;        // addresses do without it
-  bool streets_join_places = false;    // "Yandina - Coolum Road"
-  std::string_view city = {};          // whose districts have numbers, as in "Dublin 4"
-  uint16_t language = 44;              // a dialling code: in 49 "ö" may be written "oe"
+  std::string_view flats_follow = {};     // where people write 10/23 for flat 23 of number 10
+  std::string_view floor_of_number = {};  // what floors are called that end one: "5, 3 hoog" is 5-3
+  bool has_plain_streets = false;         // Main Street is one part
+  bool may_lack_county = false;           // addresses do without it
+  bool streets_join_places = false;       // "Yandina - Coolum Road"
+  std::string_view city = {};             // whose districts have numbers, as in "Dublin 4"
+  uint16_t language = 44;                 // a dialling code: in 49 "ö" may be written "oe"
 
   bool IsSmallWord(std::string_view word) const;
   // Whether a text behind names is none, as it is written otherwise: "key under the mat", "Back
