@@ -349,15 +349,13 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
   }
-  // "14 Mill Road, Hopton | Ashby", where the data have no villages
-  std::vector<std::string> places;
-  for (const ListedAddress::Loss& loss : address.losses) places.push_back(loss.text);
-  if (country_.village.empty()) places.push_back(address.locality);
-  for (const std::string& place : places) {
-    const bool lies_there = address.postcode.empty() && !place.empty() &&
-                            names.RowsOfTown(place, "") > 1 &&
-                            !kernel::EqualNoCase(place, address.town);
-    if (lies_there) address.doubt = "it may lie in " + place;
+  for (const ListedAddress::Loss& loss : address.losses) {
+    const bool lies_there = address.postcode.empty() && names.RowsOfTown(loss.text, "") > 1 &&
+                            !kernel::EqualNoCase(loss.text, address.town);
+    if (lies_there) address.doubt = "it may lie in " + loss.text;
+  }
+  if (country_.village.empty() && !address.locality.empty() && !address.town.empty()) {  // "14 Mill Road, Hopton | Ashby"
+    address.doubt = "it may lie in " + address.locality;
   }
   for (const std::string& remark : address.remarks) {  // "Ashby | 14 Mill Road | Ann Orr"
     const bool may_be_town = !remark.empty() && names.RowsOfTown(address.town, "") < 2 &&

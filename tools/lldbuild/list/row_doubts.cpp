@@ -443,6 +443,11 @@ bool RowNames::TakeOwnerForHouse() {
       country_.IsSurelyOwn(address_.postcode) &&
       (address_.losses.empty() || country_.IsOfAddress(address_.postcode));  // "barn by hole 7"
   if (is_nowhere && !has_code) return false;
+  // "The Clerk, Tanglewood", "c/o Mill Hall" and "3-May", but not "next to the church" or "Clubhouse"
+  const bool has_other = std::ranges::any_of(address_.losses, [&](const ListedAddress::Loss& loss) {
+    return (HasOwnCapitals(loss.text) || words_.BeginsWithCareOf(loss.text) || IsDate(loss.text, words_)) && !words_.NamesFirm(loss.text) && !words_.NamesHouse(loss.text);
+  });
+  if (has_other) address_.doubt = "nothing tells where " + owner + " is";
   address_.firm = owner;
   address_.guesses.push_back("no house to " + owner + ", which no column for houses has");
   return true;
