@@ -462,7 +462,10 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
         kernel::IsDigit(kernel::CharAt(number, 0)) &&
         (kernel::EqualNoCase(sign, "no") ||
          (!address.plot.empty() && words_.Has(settings::WordKind::kNumber, sign)));
-    if (may_deny) address.doubt = lost + " may be meant as well";
+    const bool may_correct =  // "no - Ashby" and "moet zijn Dassendam"
+        HasOwnCapitals(number) && (words_.Has(settings::WordKind::kNothing, sign) ||
+                                   words_.Has(settings::WordKind::kCorrected, sign));
+    if (may_deny || may_correct) address.doubt = lost + " may be meant as well";
     if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
   }
   for (const std::string& remark : address.remarks) {
