@@ -19,6 +19,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/misspellings.h"
+#include "tools/lldbuild/list/name_likeness.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
@@ -345,6 +346,12 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   const bool is_no_town = may_be_note && HasOwnCapitals(others) && (is_small || has_small_word) &&
                           names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2);
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
+  constexpr std::ptrdiff_t kFewLetters = 3;
+  const bool is_short =  // "14 Mill Road | TA", and "T.A."
+      kernel::Upper(address.town) == address.town && HasOwnCapitals(others) &&
+      kernel::HasLetter(address.town) &&
+      std::ranges::count_if(address.town, kernel::IsAnyLetter) <= kFewLetters;
+  if (is_short) address.short_town = address.town;
   // Name and address may have changed places, but many rows have the same round.
   if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
@@ -354,7 +361,8 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
                             !kernel::EqualNoCase(loss.text, address.town);
     if (lies_there) address.doubt = "it may lie in " + loss.text;
   }
-  if (country_.village.empty() && !address.locality.empty() && !address.town.empty()) {  // "14 Mill Road, Hopton | Ashby"
+  if (country_.village.empty() && !address.locality.empty() &&
+      !address.town.empty()) {  // "14 Mill Road, Hopton | Ashby"
     address.doubt = "it may lie in " + address.locality;
   }
   for (const std::string& remark : address.remarks) {  // "Ashby | 14 Mill Road | Ann Orr"
@@ -467,6 +475,13 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
                                    words_.Has(settings::WordKind::kCorrected, sign));
     if (may_deny || may_correct) address.doubt = lost + " may be meant as well";
     if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
+    constexpr int kMostDifference = 25;
+    const bool may_correct_street =  // "52 Durham Drive (Durum)"
+        number.empty() && sign.size() > 3 && !kernel::HasDigit(sign) &&
+        kernel::AnyWord(address.street, [sign = sign](std::string_view word) {
+          return !kernel::EqualNoCase(word, sign) && DifferenceOf(word, sign) <= kMostDifference;
+        });
+    if (may_correct_street) address.doubt = lost + " may be its street";
   }
   for (const std::string& remark : address.remarks) {
     const bool may_be_street =  // "Mill Road | Ann Orr 14", but "long lane"
@@ -475,7 +490,8 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (may_be_street) address.doubt = remark + " may be its street";
   }
   for (const std::string& note : notes) {
-    if (TellsOtherHouse(note, words_, {address.number, address.street, address.town, address.postcode})) {
+    if (TellsOtherHouse(note, words_,
+                        {address.number, address.street, address.town, address.postcode})) {
       address.doubt = note + " may be meant as well";
     } else if (TellsNobodyIsThere(note, words_)) {
       address.doubt = "nobody is there: " + note;
@@ -493,9 +509,11 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
       kernel::HasAlnum(address.town) ||
       (country_.IsSurelyOwn(address.postcode) && !country_.number_follows_street &&
        !address.number.empty() && words_.MayEndName(kernel::LastWord(address.street)));
+  const bool is_short =  // unless other rows have told
+      !address.short_town.empty() && address.town.size() <= address.short_town.size();
   std::string reason = !address.country.empty() ? "it lies in " + address.country
                        : !has_place             ? "it has no town"
-                       : HasNoVowel(address.town)
+                       : HasNoVowel(address.town) || is_short
                            ? "nothing tells what " + address.town + " is short for"
                        : line.empty()               ? WhatIsMissing(address)
                        : line.size() > kLongestLine ? "it is too long"

@@ -33,6 +33,7 @@ struct ListedAddress {
   std::string owner;          // a building that a column without use names
   // Whether such a column surely names persons, or firms.
   bool is_persons = false, is_firms = false;
+  std::string short_town;        // "TA" in a list that has other towns in full
   std::string street_end;        // a word behind the street that may belong to it
   std::string unknown;           // a lost name, which may have been the village's
   bool names_building = false;   // whether anything tells so of the house
