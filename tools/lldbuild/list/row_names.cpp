@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 
@@ -225,6 +226,9 @@ void RowNames::SortBuildings(std::span<const Name> names) {
                                  ", which stands before the street");
     } else if (list_.HasBelowStreet(name.text)) {
       AppendPart(address_.behind_street, name.text);  // "Nether End | 14 Mill Road"
+    } else if (MayBeDistrict(name.text)) {
+      AppendPart(address_.locality, name.text);
+      address_.guesses.push_back("no village to " + name.text + ", which stands before the street");
     } else {
       address_.Lose(name.text, "nothing tells that a building is called so");
       address_.unknown = name.text;
@@ -247,6 +251,16 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
     }
   }
+}
+
+// Where houses have no names, the district of a town stands above the street: "Hausdülmen",
+// "Geislingen a.K.". Two whole words are rather a home or a farm.
+bool RowNames::MayBeDistrict(std::string_view name) const {
+  const size_t second = std::min(kernel::WordEnd(name, 0) + 1, name.size());
+  return country_.house.empty() && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
+         HasOwnCapitals(name) && !HasOwnCapitals(name.substr(second)) && !kernel::HasDigit(name) &&
+         KindOfPlace(name, words_) == PlaceKind::kPlace && !words_.NamesFirm(name) &&
+         !NamesHouse(name) && !words_.NamesPart(name);
 }
 
 void RowNames::LoseNote(std::string_view note) {

@@ -110,6 +110,7 @@ class RowNames {
   bool IsSentence(std::string_view name) const;
   std::string WithoutDirection(std::string_view name) const;
   bool IsNoHouse(std::string_view name) const;
+  bool MayBeDistrict(std::string_view name) const;
   void PutHouseFirst();
   void SortFromStreet(size_t street);
   size_t FindStreet() const;
