@@ -206,6 +206,11 @@ class OtherHouse {
     const bool tells_name =  // "moved, now Fern Bank"
         has_moved_ && words_.Has(WordKind::kNow, word.before) && !BeginsSmall(word.text);
     if (tells_address || tells_name) return true;
+    const std::string_view home = word.behind.substr(0, word.behind.find_first_of(kPartEnds));
+    const bool is_home =  // "into Dale View Home since May"
+        word.before.empty() && words_.Has(WordKind::kAt, word.text) &&
+        (words_.NamesHouse(home) || words_.NamesFirm(home)) && !BeginsSmall(home);
+    if (is_home) return true;
     const bool is_street =  // "Oak Drive? Oaklands?"
         word.is_asked && words_.Has(WordKind::kType, word.text);
     if (is_name || is_street) return !BeginsSmall(word.text);
