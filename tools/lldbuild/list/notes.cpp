@@ -314,7 +314,8 @@ class OtherHouse {
     const bool begins =  // "from March: 14 High Street" and "from 1 Feb: 14 High Street"
         has(WordKind::kAt) && has(WordKind::kFormer) && BeginsWithDate(word.behind);
     has_moved_ |= has(WordKind::kMoved);
-    is_told_ = tells_now || begins_with_and || is_choice || begins || has(WordKind::kMoved) ||
+    const bool begins_with_to = word.before.empty() && has(WordKind::kAt) && !has(WordKind::kFormer);
+    is_told_ = tells_now || begins_with_and || begins_with_to || is_choice || begins || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day = kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
