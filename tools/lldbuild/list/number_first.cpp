@@ -133,6 +133,12 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
         (BeginsStreet(number, numbers, part.use) || EndsName(number, numbers, between, part) ||
          (has_house && words_.PointsToNumber(between)) || streets_.GoesOn(between));
     if (is_of_name) continue;
+    const bool may_end_name =  // "Hortonwood 33"
+        number.counts == Counts::kHouse && numbers.Behind(number).empty() && !between.empty() &&
+        end == 0 && kernel::HasLetter(between) && !streets_.HasType(between) &&
+        !words_.Has(WordKind::kNumber, kernel::LastWord(between));
+    if (may_end_name)
+      address_.doubt = "nothing tells whether " + std::string(text) + " is a street";
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));
     has_house |= TakeNumber(number, between, numbers.Rest(end), has_house);
