@@ -484,6 +484,14 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (may_correct_street) address.doubt = lost + " may be its street";
   }
   for (const std::string& remark : address.remarks) {
+    const bool has_number =  // "Unit 6 Mill Road | the brick units, no 11", but "key at no 11"
+        address.number.empty() &&
+        std::ranges::any_of(kernel::Split(remark, ','), [this](std::string_view part) {
+          part = kernel::Trim(part);
+          return words_.Has(settings::WordKind::kNumber, kernel::TakeWord(part)) &&
+                 kernel::IsDigit(kernel::CharAt(part, 0));
+        });
+    if (has_number) address.doubt = remark + " may have its number";
     const bool may_be_street =  // "Mill Road | Ann Orr 14", but "long lane"
         words_.Streets().IsRoad(remark) && !kernel::HasDigit(remark) && HasOwnCapitals(remark) &&
         !address.street.empty() && !words_.Streets().HasType(address.street);

@@ -332,7 +332,7 @@ class OtherHouse {
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool has_moved_ = false;
   bool is_dated_ = false;  // "since 1/11"
-  bool is_remark_ = false;  //
+  bool is_remark_ = false;  // "invoice to 3 High Street"
   bool is_known_ = false;  // "was 3 High Street" and "key at 3 High Street"
 };
 
