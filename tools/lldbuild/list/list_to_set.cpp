@@ -361,10 +361,6 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
                             !kernel::EqualNoCase(loss.text, address.town);
     if (lies_there) address.doubt = "it may lie in " + loss.text;
   }
-  if (country_.village.empty() && !address.locality.empty() &&
-      !address.town.empty()) {  // "14 Mill Road, Hopton | Ashby"
-    address.doubt = "it may lie in " + address.locality;
-  }
   for (const std::string& remark : address.remarks) {  // "Ashby | 14 Mill Road | Ann Orr"
     const bool may_be_town = !remark.empty() && names.RowsOfTown(address.town, "") < 2 &&
                              names.RowsOfTown(remark, "") > 1;
@@ -461,6 +457,11 @@ std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
 
 // What was lost, or stands in columns without use, may tell another house.
 void ListConverter::DoubtNotes(ListedAddress& address) const {
+  const std::string& village = address.locality;  // "14 Mill Road, Hopton | Ashby"
+  const bool has_other_place = country_.village.empty() && !village.empty() &&
+                               !words_.NamesHouse(village) && !words_.NamesFirm(village) &&
+                               !words_.Streets().IsEstate(village);
+  if (has_other_place) address.doubt = "it may lie in " + village;
   std::vector<std::string> notes = address.remarks;
   for (const auto& [lost, why] : address.losses) {
     notes.push_back(lost);
@@ -473,7 +474,9 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     const bool may_correct =  // "no - Ashby" and "moet zijn Dassendam"
         HasOwnCapitals(number) && (words_.Has(settings::WordKind::kNothing, sign) ||
                                    words_.Has(settings::WordKind::kCorrected, sign));
-    if (may_deny || may_correct) address.doubt = lost + " may be meant as well";
+    if ((may_deny || may_correct) && address.doubt.empty()) {
+      address.doubt = lost + " may be meant as well";
+    }
     if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
     constexpr int kMostDifference = 25;
     const bool may_correct_street =  // "52 Durham Drive (Durum)"

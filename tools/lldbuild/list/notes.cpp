@@ -157,7 +157,11 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
 class OtherHouse {
  public:
   OtherHouse(const CountryWords& words, const OwnHouse& own)
-      : words_(words), own_(own.number), own_street_(own.street), own_town_(own.town), own_code_(own.postcode) {}
+      : words_(words),
+        own_(own.number),
+        own_street_(own.street),
+        own_town_(own.town),
+        own_code_(own.postcode) {}
 
   bool IsIn(std::string_view note) {
     std::string_view before = note.substr(0, 0);
@@ -168,7 +172,9 @@ class OtherHouse {
           has_sign && is_told_ &&
           kernel::AreDigits(word.text);  // "moved next door to no 7 when she could"
       const bool is_other = (is_told || MayBeHouse(word, words_)) && IsOther(word);
-      if (is_other || HasOtherPostcode(word) || IsPlace(word) || CorrectsNumber(word) || CorrectsName(word)) return true;
+      if (is_other || HasOtherPostcode(word) || IsPlace(word) || CorrectsNumber(word) ||
+          CorrectsName(word))
+        return true;
       Learn(word);
       has_sign = words_.Has(WordKind::kNumber, word.text);
       const bool says_nothing =  // "it's number 41" and "post to her - 9 Mill Lane"
@@ -184,9 +190,10 @@ class OtherHouse {
     if (is_known_ || is_remark_ || own_code_.empty()) return false;
     const ListCountry& country = words_.Country();
     const std::string_view both = word.WithNext();
-    if (country.HasLetters()) {  // "2 x 47kg" has none
+    if (country.HasLetters()) {  // but "2 x 47kg" has none, and "AB1 2CD" alone names no place
       const std::string code = country.PostcodeOf(both);
-      return !code.empty() && code != own_code_ && kernel::Upper(both) == both;
+      return !word.before.empty() && !code.empty() && code != own_code_ &&
+             kernel::Upper(both) == both;
     }
     const std::string code = country.PostcodeOf(word.text);
     const std::string_view town = country.number_follows_street ? word.next : word.before;
@@ -314,9 +321,10 @@ class OtherHouse {
     const bool begins =  // "from March: 14 High Street" and "from 1 Feb: 14 High Street"
         has(WordKind::kAt) && has(WordKind::kFormer) && BeginsWithDate(word.behind);
     has_moved_ |= has(WordKind::kMoved);
-    const bool begins_with_to = word.before.empty() && has(WordKind::kAt) && !has(WordKind::kFormer);
-    is_told_ = tells_now || begins_with_and || begins_with_to || is_choice || begins || has(WordKind::kMoved) ||
-               (is_told_ && (is_now_ || !has(WordKind::kFormer)));
+    const bool begins_with_to =
+        word.before.empty() && has(WordKind::kAt) && !has(WordKind::kFormer);
+    is_told_ = tells_now || begins_with_and || begins_with_to || is_choice || begins ||
+               has(WordKind::kMoved) || (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day = kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
                         (word.text.find_first_of("./-") != word.text.npos || IsYear(word.text));
@@ -331,9 +339,9 @@ class OtherHouse {
   const std::string_view own_, own_street_, own_town_, own_code_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool has_moved_ = false;
-  bool is_dated_ = false;  // "since 1/11"
+  bool is_dated_ = false;   // "since 1/11"
   bool is_remark_ = false;  // "invoice to 3 High Street"
-  bool is_known_ = false;  // "was 3 High Street" and "key at 3 High Street"
+  bool is_known_ = false;   // "was 3 High Street" and "key at 3 High Street"
 };
 
 }  // namespace

@@ -32,6 +32,7 @@ class NumberFirstReader : public PartReader {
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, ColumnUse use);
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
+  bool MayEndStreet(const Number& number, const PartNumbers& numbers, const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
   size_t TakeNumberedStreet(std::string_view text);
   bool IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const;
@@ -133,12 +134,9 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
         (BeginsStreet(number, numbers, part.use) || EndsName(number, numbers, between, part) ||
          (has_house && words_.PointsToNumber(between)) || streets_.GoesOn(between));
     if (is_of_name) continue;
-    const bool may_end_name =  // "Hortonwood 33"
-        number.counts == Counts::kHouse && numbers.Behind(number).empty() && !between.empty() &&
-        end == 0 && kernel::HasLetter(between) && !streets_.HasType(between) &&
-        !words_.Has(WordKind::kNumber, kernel::LastWord(between));
-    if (may_end_name)
+    if (MayEndStreet(number, numbers, part)) {
       address_.doubt = "nothing tells whether " + std::string(text) + " is a street";
+    }
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));
     has_house |= TakeNumber(number, between, numbers.Rest(end), has_house);
@@ -259,6 +257,17 @@ bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& number
   // But all numbers of "New Road 7, 12" are houses.
   return std::any_of(house, next.end(),
                      [](const ListPart& other) { return kernel::HasLetter(other.text); });
+}
+
+// Whether a number behind the only name of an address may belong to that: "Hortonwood 33" is a road
+// of an estate, and "Castlegate 12" a house.
+bool NumberFirstReader::MayEndStreet(const Number& number, const PartNumbers& numbers,
+                                     const ListPart& part) const {
+  const std::string_view name = numbers.Before(number);
+  return number.counts == Counts::kHouse && &part == &parts_.back() && names_.Last().empty() &&
+         &number == &numbers.All().front() && numbers.Rest(numbers.EndOf(number)).empty() &&
+         kernel::HasLetter(name) && !streets_.HasType(name) && !words_.NamesHouse(name) &&
+         !words_.Has(WordKind::kNumber, kernel::LastWord(name));
 }
 
 // "2 Ivy Cottages" in a column for houses, but the number of "14 Rose Cottage" is the street's.

@@ -407,6 +407,18 @@ bool RowNames::IsRoomOfOwner(std::string_view house) const {
          !(address_.street + address_.locality).empty();
 }
 
+// Whether a name was lost that may say where it is: "Tanglewood", "c/o Mill Hall" and "3-May", but
+// not "next to the church", "Clubhouse" or "Mr Orr".
+bool RowNames::HasLostName() const {
+  return std::ranges::any_of(address_.losses, [this](const ListedAddress::Loss& loss) {
+    const std::string& text = loss.text;
+    const bool may_be_name =
+        HasOwnCapitals(text) || words_.BeginsWithCareOf(text) || IsDate(text, words_);
+    return may_be_name && !words_.NamesFirm(text) && !words_.NamesHouse(text) &&
+           !words_.IsPersonWithTitle(text);
+  });
+}
+
 // "The Plough Inn | Main Road" and "Drovers Arms | Howey", where the inn stands in the column for
 // customers, and what lies above the town is no house but where it stands.
 bool RowNames::TakeOwnerForHouse() {
@@ -422,7 +434,7 @@ bool RowNames::TakeOwnerForHouse() {
   const bool may_be_firm = streets_.HasType(street) && !list_.IsOfPersons() &&
                            !words_.BeginsLikePerson(owner) &&
                            country_.IsSurelyOwn(address_.postcode);
-  const bool has_room = IsRoomOfOwner(house);
+  const bool has_room = IsRoomOfOwner(house), has_lost_name = HasLostName();
   if (!has_room && !words_.NamesFirm(owner) && !may_be_firm) return false;
   if (has_room) address_.LoseNote(std::exchange(house, {}));
   const bool may_be_place = !kernel::HasDigit(house) && !IsRemark(house, "") &&
@@ -443,11 +455,7 @@ bool RowNames::TakeOwnerForHouse() {
       country_.IsSurelyOwn(address_.postcode) &&
       (address_.losses.empty() || country_.IsOfAddress(address_.postcode));  // "barn by hole 7"
   if (is_nowhere && !has_code) return false;
-  // "The Clerk, Tanglewood", "c/o Mill Hall" and "3-May", but not "next to the church" or "Clubhouse"
-  const bool has_other = std::ranges::any_of(address_.losses, [&](const ListedAddress::Loss& loss) {
-    return (HasOwnCapitals(loss.text) || words_.BeginsWithCareOf(loss.text) || IsDate(loss.text, words_)) && !words_.NamesFirm(loss.text) && !words_.NamesHouse(loss.text);
-  });
-  if (has_other) address_.doubt = "nothing tells where " + owner + " is";
+  if (has_lost_name) address_.doubt = "nothing tells where " + owner + " is";
   address_.firm = owner;
   address_.guesses.push_back("no house to " + owner + ", which no column for houses has");
   return true;

@@ -120,6 +120,7 @@ class RowNames {
   void SortBuildings(std::span<const Name> names);
   void DoubtShort(std::string_view name);
   bool IsRoomOfOwner(std::string_view house) const;
+  bool HasLostName() const;
   bool TakeOwnerForHouse();
   void DoubtPlace();
   void DoubtThing();
