@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
 
@@ -178,7 +180,19 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
   });
 }
 
-void ListNames::SortBehindStreet(ListedAddress& address) const {
+namespace {
+
+// Where the number comes first, hardly anything else stands behind the street in capitals.
+bool MayBeVillage(std::string_view name, const CountryWords& words) {
+  return !words.Country().number_follows_street && !words.Country().village.empty() &&
+         HasOwnCapitals(name) && KindOfPlace(name, words) == PlaceKind::kPlace &&
+         !words.NamesHouse(name) && !words.NamesFirm(name) && !words.NamesPart(name) &&
+         !words.NamesPerson(name);
+}
+
+}  // namespace
+
+void ListNames::SortBehindStreet(const CountryWords& words, ListedAddress& address) const {
   // Notes end an address, so that what has its town behind it is a village.
   constexpr int kFewNotes = 8;  // among so many names
   const bool is_place_of_villages = kFewNotes * notes_below_streets_ < names_below_streets_;
@@ -197,8 +211,9 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
     } else if (IsVillage(name, address)) {
       AppendPart(address.locality, name);
     } else {
-      address.LoseNote(name);
       address.unknown = name;
+      if (MayBeVillage(name, words)) return AppendPart(address.locality, name);
+      address.LoseNote(name);
     }
   });
 }

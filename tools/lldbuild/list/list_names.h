@@ -11,6 +11,8 @@
 
 namespace lldbuild {
 
+class CountryWords;
+
 class ListNames {
  public:
   // From an address of the first reading.
@@ -54,7 +56,7 @@ class ListNames {
   bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are
   // lost.
-  void SortBehindStreet(ListedAddress& address) const;
+  void SortBehindStreet(const CountryWords& words, ListedAddress& address) const;
 
  private:
   bool IsVillage(std::string_view name, const ListedAddress& address) const;

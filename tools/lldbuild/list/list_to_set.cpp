@@ -264,7 +264,7 @@ void ListConverter::ReadRows(std::string_view list) {
     if (first > 0 && RepeatsNames(*read[i], rows[first - 1])) {
       rows_[i].address.doubt = "it repeats the names of the columns";
     }
-    names.SortBehindStreet(rows_[i].address);
+    names.SortBehindStreet(words_, rows_[i].address);
     TakeNotedNumber(rows_[i].address);
     Confirm(names, rows_[i].address);
     KeepPlaces(rows_[i].address);

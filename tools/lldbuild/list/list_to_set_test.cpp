@@ -892,7 +892,7 @@ TEST_F(List, TakesNoNoteForAName) {
                       "5 KINGSWAY GOLD,WEXCOMBE,AB1 2CD\n"
                       "4 kingsway lower,wexcombe,AB1 2CD\n"
                       "6 kingsway south,wexcombe,AB1 2CD\n"
-                      "\"7 Mill Road, Gold\",Wexcombe,AB1 3CD\n"
+                      "\"7 Mill Road, gold\",Wexcombe,AB1 3CD\n"
                       "\"9 Mill Road, Head Office\",Wexcombe,AB1 3CD\n"
                       "11 Mill Road Sea View,Wexcombe,AB1 3CD\n"
                       "12 Mill Road Central,Wexcombe,AB1 3CD\n"
