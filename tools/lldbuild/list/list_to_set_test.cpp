@@ -612,6 +612,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
       {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
       {"NLD", "Kerkstr. 5 2x gebeld", "S11:Kerkstraat; P11:5"},
+      {"NLD", "Kerkstr. 5 - 14e verdieping", "S11:Kerkstraat; P11:5"},
+      {"DEU", "\"Altdorf, Hauptstr. 5\"", "L22:Altdorf; S11:Hauptstraße; P11:5"},
+      {"NZL", "\"9 School Rd, Hopton\"", "L31:Hopton; S21:School^Road; P11:9"},
       {"NLD", "Gracht 5 a/d werf", "S11:Gracht; P11:5"},
       {"NLD", "Plein 1813 nr 4", "S11:Plein 1813; P11:4"},
       {"NLD", "\"Suderwei 5, ma t/m za 9.00-17.00\"", "S11:Suderwei; P11:5"},
@@ -1140,7 +1143,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Orr,Hauptstr. 13,,Musterstadt,seit Juli 2019: Marktallee 33\n"
                       "Orr,Hauptstr. 15,,Musterstadt,seit 2019: Marktallee 33\n"
                       "Orr,Hauptstr. 17,,Musterstadt,\"Hausnr. falsch, jetzt 9\"\n"
-                      "Orr,Hauptstr. 19,,Musterstadt,nicht Hauptstr. sondern Marktallee\n",
+                      "Orr,Hauptstr. 19,,Musterstadt,nicht Hauptstr. sondern Marktallee\n"
+                      "Orr,Hauptstr. 21,,Musterstadt,zog zum Sohn: Marktallee 33\n",
                       "DEU"),
             "");
   // A spreadsheet took "10-12" for a day.
@@ -1545,6 +1549,12 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
                       "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
                       "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
+                      "Val Lee,76 Mill Road,,Wexcombe,,to daughter's: 9 Dale Road\n"
+                      "Dot Lee,80 Mill Road,,Wexcombe,,\"into Dale Home, Ashby, since May\"\n"
+                      "Ken Lee,82 Mill Road,,Wexcombe no - Ashby,,\n"
+                      "Dale Trust,c/o Orr Hall,Mill Road,Wexcombe,,\n"
+                      "Liz Lee,Flat 2,Mill Road,Wexcombe,,\"the brick ones, no 11\"\n"
+                      "Gus Lee,90 Mill Road,,WX,,\n"
                       "Kai Lee,60 Mill Road,,Wexcombe,0043 5372 5550199,\n"
                       "Lou Lee,62 Mill Road,,Wexcombe,01234 567890 or 07700 900123,size 10 or 12\n"
                       "Joe Hopkin,Hopkin's,Mill Road,Wexcombe,,\n"
@@ -1838,6 +1848,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "\"rue Haute 410, 2\"", "may have the number of the house"},
       {"CAN", "Hwy 26 E of Ashby 3 mi and S 1", "only says where it lies"},
       {"CAN", "16-22-39-8 W5M", "are two houses"},
+      {"LPG", "Hortonwood 33", "nothing tells whether Hortonwood 33 is a street"},
+      {"LPG", "52 Durham Drive (Durum)", "Durum may be its street"},
+      {"AUS", "\"15 Mill Road, Hopton\"", "it may lie in Hopton"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;

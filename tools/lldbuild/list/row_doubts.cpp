@@ -412,9 +412,8 @@ bool RowNames::IsRoomOfOwner(std::string_view house) const {
 bool RowNames::HasLostName() const {
   return std::ranges::any_of(address_.losses, [this](const ListedAddress::Loss& loss) {
     const std::string& text = loss.text;
-    const bool may_be_name =
-        HasOwnCapitals(text) || words_.BeginsWithCareOf(text) || IsDate(text, words_);
-    return may_be_name && !words_.NamesFirm(text) && !words_.NamesHouse(text) &&
+    if (words_.BeginsWithCareOf(text) || IsDate(text, words_)) return true;
+    return HasOwnCapitals(text) && !words_.NamesFirm(text) && !words_.NamesHouse(text) &&
            !words_.IsPersonWithTitle(text);
   });
 }

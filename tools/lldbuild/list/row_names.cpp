@@ -256,9 +256,9 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 // Where houses have no names, the district of a town stands above the street: "Hausdülmen",
 // "Geislingen a.K.". Two whole words are rather a home or a farm.
 bool RowNames::MayBeDistrict(std::string_view name) const {
-  const size_t second = std::min(kernel::WordEnd(name, 0) + 1, name.size());
+  const char second = kernel::CharAt(name, kernel::WordEnd(name, 0) + 1);
   return country_.house.empty() && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
-         HasOwnCapitals(name) && !HasOwnCapitals(name.substr(second)) && !kernel::HasDigit(name) &&
+         HasOwnCapitals(name) && kernel::ToLower(second) == second && !kernel::HasDigit(name) &&
          KindOfPlace(name, words_) == PlaceKind::kPlace && !words_.NamesFirm(name) &&
          !NamesHouse(name) && !words_.NamesPart(name);
 }
