@@ -1848,6 +1848,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "\"rue Haute 410, 2\"", "may have the number of the house"},
       {"CAN", "Hwy 26 E of Ashby 3 mi and S 1", "only says where it lies"},
       {"CAN", "16-22-39-8 W5M", "are two houses"},
+      {"CAN", "12 Mile", "nothing tells that post comes there"},
+      {"AUS", "\"Heybridge, 14 Mill Road\"", "it may lie in Heybridge"},
+      {"DEU", "Hauptstr. 5 (heißt jetzt Parkstr.)", "Parkstr. may be meant as well"},
       {"LPG", "Hortonwood 33", "nothing tells whether Hortonwood 33 is a street"},
       {"LPG", "52 Durham Drive (Durum)", "Durum may be its street"},
       {"AUS", "\"15 Mill Road, Hopton\"", "it may lie in Hopton"},
@@ -2211,7 +2214,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
               HasSubstr("P11:14\n"));
   // Programs write something above the names, and people their own name before the address.
   EXPECT_EQ(Addresses("Export,5,2024\n\nSurname,First name,Address,Town\n"
-                      "Hill,Rose,\"Rose Hill, 14 High St\",Wexcombe\n"
+                      "Hill,Rose,\"Fernlea, 14 High St\",Wexcombe\n"
                       "Hill,Rose,\"Rose Hill, High St\",Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n"
             "L21:Wexcombe; S11:High^Street; P12:Rose Hill\n");

@@ -225,7 +225,8 @@ class OtherHouse {
     const std::string_view other = word.behind.substr(0, words_.Streets().EndWithin(word.behind));
     const StreetNames& streets = words_.Streets();
     const bool corrects_street =  // "its Main St" beside "Main Road"
-        words_.Has(WordKind::kCorrected, word.text) && streets.HasType(other) &&
+        (words_.Has(WordKind::kCorrected, word.text) || words_.Has(WordKind::kNow, word.text)) &&
+        kernel::IsAnyLetter(kernel::CharAt(other, 0)) && streets.HasType(other) &&
         !kernel::EqualNoCase(streets.InFull(std::string(other)),
                              streets.InFull(std::string(own_street_)));
     const bool begins = word.before.empty() || words_.Has(WordKind::kOr, word.before);

@@ -230,6 +230,9 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       AppendPart(address_.locality, name.text);
       address_.guesses.push_back("no village to " + name.text + ", which stands before the street");
     } else {
+      const bool may_be_village = !country_.IsSurelyOwn(address_.postcode) &&
+                                  SoundsLikeTown(name.text) && !country_.number_follows_street;
+      if (may_be_village) address_.doubt = "it may lie in " + name.text;
       address_.Lose(name.text, "nothing tells that a building is called so");
       address_.unknown = name.text;
       // "Campingplatz am See, Platz 44"
@@ -260,7 +263,7 @@ bool RowNames::MayBeDistrict(std::string_view name) const {
   return country_.house.empty() && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
          HasOwnCapitals(name) && kernel::ToLower(second) == second && !kernel::HasDigit(name) &&
          KindOfPlace(name, words_) == PlaceKind::kPlace && !words_.NamesFirm(name) &&
-         !NamesHouse(name) && !words_.NamesPart(name);
+         !NamesHouse(name) && !words_.NamesPart(name) && !words_.Has(WordKind::kRemark, name);
 }
 
 void RowNames::LoseNote(std::string_view note) {
