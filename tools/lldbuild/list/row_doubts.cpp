@@ -222,6 +222,16 @@ void RowNames::DoubtPlace() {
   const bool has_route = words_.Has(WordKind::kRoute, FirstWord(route));
   const bool has_numbers =
       !address_.unit.empty() || (address_.number.empty() && address_.HasLostNumber());
+  // "Pitch 6, Greenacres caravan site, Mill Road" and "Workshop 2, rear of 40 Mill Road"
+  const bool is_counted = !address_.plot.empty() || !address_.unit.empty() || has_route ||
+                          kernel::HasDigit(address_.house);
+  const bool has_lost_site =
+      std::ranges::any_of(address_.losses, [](const ListedAddress::Loss& loss) {
+        return HasOwnCapitals(loss.text) || kernel::HasDigit(loss.text);
+      });
+  if (is_counted && has_lost_site && address_.number.empty()) {
+    address_.doubt = "nothing tells which house it is";
+  }
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
