@@ -226,8 +226,8 @@ void RowNames::DoubtPlace() {
   const bool is_counted = !address_.plot.empty() || !address_.unit.empty() || has_route ||
                           kernel::HasDigit(address_.house);
   const bool has_lost_site =
-      std::ranges::any_of(address_.losses, [](const ListedAddress::Loss& loss) {
-        return HasOwnCapitals(loss.text) || kernel::HasDigit(loss.text);
+      address_.HasLostNumber() || std::ranges::any_of(address_.losses, [](const auto& loss) {
+        return HasOwnCapitals(loss.text);
       });
   if (is_counted && has_lost_site && address_.number.empty()) {
     address_.doubt = "nothing tells which house it is";
