@@ -250,10 +250,11 @@ class OtherHouse {
   // "not Ashby" beside Ashby, and beside "High Street" the "not St" and the "its Rd"
   bool CorrectsName(const NoteWord& word) const {
     const bool is_denied = words_.Has(WordKind::kNot, word.before);
+    const bool is_whole_name = own_street_.find(' ') == own_street_.npos;
     const bool denies_street =  // "nicht Marktallee sondern Bergallee", but "not Faythe Court"
-        is_denied && own_street_.find(' ') == own_street_.npos && word.text.size() > 3 &&
+        is_denied && (is_whole_name || has_other_name_) && word.text.size() > 3 &&
         kernel::StartsWithNoCase(own_street_, word.text) &&
-        (word.next.empty() || BeginsSmall(word.next));
+        (word.next.empty() || (is_whole_name && BeginsSmall(word.next)));
     if (denies_street) return true;
     const bool ends_note = word.next.empty() || words_.Has(WordKind::kNot, word.next);
     if (!ends_note || !(is_denied || words_.Has(WordKind::kCorrected, word.before))) return false;
@@ -330,6 +331,8 @@ class OtherHouse {
     const bool is_day = kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
                         (word.text.find_first_of("./-") != word.text.npos || IsYear(word.text));
     const bool is_month = has(WordKind::kDate);  // also "per 1 mei: Marktallee 33"
+    has_other_name_ = has(WordKind::kNot) && !word.before.empty() && !BeginsSmall(word.before) &&
+                      !kernel::EqualNoCase(word.before, own_town_);
     is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);
     is_known_ |= (has(WordKind::kFormer) && !begins) || has(WordKind::kBeside);
@@ -340,9 +343,10 @@ class OtherHouse {
   const std::string_view own_, own_street_, own_town_, own_code_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool has_moved_ = false;
-  bool is_dated_ = false;   // "since 1/11"
-  bool is_remark_ = false;  // "invoice to 3 High Street"
-  bool is_known_ = false;   // "was 3 High Street" and "key at 3 High Street"
+  bool is_dated_ = false;        // "since 1/11"
+  bool is_remark_ = false;       // "invoice to 3 High Street"
+  bool has_other_name_ = false;  // "Hillside not"
+  bool is_known_ = false;        // "was 3 High Street" and "key at 3 High Street"
 };
 
 }  // namespace

@@ -105,6 +105,11 @@ void RowNames::DoubtStreet() {
   DoubtNumberOfStreet(name);
   DoubtCounted(name);
   DoubtDescription(name);
+  const bool may_be_place =  // "Kelso Downs, Craboon", where the data have no villages
+      country_.village.empty() && address_.number.empty() &&
+      std::ranges::all_of(name, kernel::IsAnyLetter) && !streets_.HasType(name) &&
+      RowsOfStreet(name) < 2 && !name.empty();
+  if (may_be_place) address_.doubt = "it may lie in " + name;
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
