@@ -75,6 +75,7 @@ class RowReader {
           throw InputError("save the list as CSV UTF-8; its accents are those of another system");
         }
         const bool is_whole = kernel::FromUtf8Exactly(cell, &text, true) || !kernel::IsUtf8(cell);
+        if (kernel::IsUtf8(text)) text = kernel::FromUtf8(text);  // "MÃ¼hlenweg" was written twice
         std::ranges::replace(text, kernel::kUnknownLetter, '?');  // no data set has that letter
         ShortenDashes(text);
         TidyBlanks(text);

@@ -612,6 +612,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
       {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
       {"NLD", "Kerkstr. 5 2x gebeld", "S11:Kerkstraat; P11:5"},
+      {"DEU", "MÃ¼hlenstraÃŸe 5", "S11:Mühlenstraße; P11:5"},
+      {"DEU", "Hs.-Nr. 5", "P11:5"},
       {"NLD", "Kerkstr. 5 - 14e verdieping", "S11:Kerkstraat; P11:5"},
       {"DEU", "\"Altdorf, Hauptstr. 5\"", "L22:Altdorf; S11:Hauptstraße; P11:5"},
       {"NZL", "\"9 School Rd, Hopton\"", "L31:Hopton; S21:School^Road; P11:9"},
