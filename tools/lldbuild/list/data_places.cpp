@@ -9,6 +9,39 @@
 
 namespace lldbuild {
 
+namespace {
+
+// Whether it is a floor that is no part of the house's number: "12, 3e etage" is in number 12.
+bool IsOtherFloor(std::string_view part, const CountryWords& words) {
+  const house_numbers::TypedNumbers numbers(words.Habits(), part);
+  const house_numbers::Number* floor = numbers.Find(house_numbers::Counts::kFloor);
+  const settings::WordRow* row =
+      floor != nullptr ? words.Habits().words.Find(settings::WordKind::kFloor, floor->word)
+                       : nullptr;
+  return row != nullptr && row->forms.front() != words.Country().floor_of_number;
+}
+
+// Where houses have no units, their numbers have additions: "5 A-2".
+void AddPartToNumber(const CountryWords& words, ListedAddress& address) {
+  const std::string part = std::exchange(address.part, {});
+  if (address.number.empty()) return address.LoseNote(part);
+  std::vector<std::string> additions;
+  for (const std::string_view each : kernel::Split(part, ',')) {
+    if (IsOtherFloor(each, words)) {
+      address.LoseNote(kernel::Trim(each));
+    } else if (!each.empty()) {
+      additions.emplace_back(kernel::Trim(each));
+    }
+  }
+  if (!additions.empty()) address.number.append(" ").append(kernel::Join(additions, "-"));
+  // "12 3 hoog" is 12-3.
+  const house_numbers::TypedNumbers numbers(words.Habits(), address.number);
+  const std::string with_floor = house_numbers::WithFloorAsAddition(numbers);
+  if (!with_floor.empty()) address.number = with_floor;
+}
+
+}  // namespace
+
 void FitToData(const CountryWords& words, ListedAddress& address) {
   const ListCountry& country = words.Country();
   if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
@@ -32,29 +65,7 @@ void FitToData(const CountryWords& words, ListedAddress& address) {
   if (!address.unit.empty() && country.unit == country.part) {
     AppendPart(address.part, address.unit_type + " " + std::exchange(address.unit, {}));
   }
-  // Where houses have no units, their numbers have additions: "5 A-2".
-  if (country.unit.empty() && address.number.empty()) {
-    address.LoseNote(std::exchange(address.part, {}));
-  } else if (country.unit.empty() && !address.part.empty()) {
-    std::string additions = std::exchange(address.part, {});
-    for (size_t at = 0; (at = additions.find(", ")) != additions.npos;)
-      additions.replace(at, 2, "-");
-    address.number.append(" ").append(additions);
-    // "12 3 hoog" is 12-3, but "12 3e etage" is on the third floor of number 12.
-    const house_numbers::TypedNumbers numbers(words.Habits(), address.number);
-    const house_numbers::Number* floor = numbers.Find(house_numbers::Counts::kFloor);
-    const settings::WordRow* kind =
-        floor != nullptr ? words.Habits().words.Find(settings::WordKind::kFloor, floor->word)
-                         : nullptr;
-    if (kind != nullptr && kind->forms.front() != country.floor_of_number) {
-      const size_t start = numbers.Before(*floor).size();
-      address.LoseNote(address.number.substr(start));
-      address.number.resize(start);
-      return kernel::TrimInPlace(address.number);
-    }
-    const std::string with_floor = house_numbers::WithFloorAsAddition(numbers);
-    if (!with_floor.empty()) address.number = with_floor;
-  }
+  if (country.unit.empty()) AddPartToNumber(words, address);
 }
 
 }  // namespace lldbuild

@@ -187,7 +187,7 @@ bool MayBeVillage(std::string_view name, const CountryWords& words) {
   return !words.Country().number_follows_street && !words.Country().village.empty() &&
          HasOwnCapitals(name) && KindOfPlace(name, words) == PlaceKind::kPlace &&
          !words.NamesHouse(name) && !words.NamesFirm(name) && !words.NamesPart(name) &&
-         !words.NamesPerson(name);
+         !words.IsPartWord(FirstWord(name)) && !words.NamesPerson(name);
 }
 
 }  // namespace
