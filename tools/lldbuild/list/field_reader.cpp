@@ -14,6 +14,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/other_house.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/row_parts.h"
 #include "tools/lldbuild/list/unused_fields.h"

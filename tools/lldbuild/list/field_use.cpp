@@ -5,6 +5,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 namespace {

@@ -9,6 +9,7 @@
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 

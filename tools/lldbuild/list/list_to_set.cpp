@@ -21,6 +21,7 @@
 #include "tools/lldbuild/list/misspellings.h"
 #include "tools/lldbuild/list/name_likeness.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/other_house.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"

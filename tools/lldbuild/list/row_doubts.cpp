@@ -1,5 +1,12 @@
 // What leaves a doubt whether a row means the house, street or place that it was taken for.
+#include "tools/lldbuild/list/list_names.h"
+#include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/other_house.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_names.h"
+#include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 #include <algorithm>
 #include <utility>
@@ -7,12 +14,6 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
-#include "tools/lldbuild/list/list_names.h"
-#include "tools/lldbuild/list/listed_address.h"
-#include "tools/lldbuild/list/number_writings.h"
-#include "tools/lldbuild/list/place_kind.h"
-#include "tools/lldbuild/list/spellings.h"
-#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 

@@ -6,6 +6,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/other_house.h"
 #include "tools/lldbuild/list/part_reader.h"
 #include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
