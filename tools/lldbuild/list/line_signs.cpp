@@ -64,7 +64,11 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
     const bool has_blank = kernel::CharAt(line, at + 1) == ' ';
     const std::string_view before = std::string_view(parted).substr(0, at);
     if (line[at] == '.' && has_blank && !words.Country().number_follows_street) {
-      if (EndsWithStreet(before, line.substr(at + 2), words)) parted[at] = ',';
+      constexpr size_t kLongestShortForm = 4;  // "Manby. Blue door", but "14 Cres. West"
+      const std::string_view last = kernel::LastWord(before);
+      const bool ends_sentence =
+          last.size() > kLongestShortForm && std::ranges::all_of(last, kernel::IsAnyLetter);
+      if (ends_sentence || EndsWithStreet(before, line.substr(at + 2), words)) parted[at] = ',';
     } else if (kernel::IsAmong(line[at], "-/") && has_blank && before.ends_with(' ')) {
       const std::string_view text = before.substr(0, at - 1), behind = line.substr(at + 2);
       if (!MayBeOneNumber(text, behind) && !JoinsPlaces(text, behind, words)) parted[at] = ',';

@@ -617,6 +617,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NLD", "Kerkstr. 5 - 14e verdieping", "S11:Kerkstraat; P11:5"},
       {"DEU", "\"Altdorf, Hauptstr. 5\"", "L22:Altdorf; S11:Hauptstraße; P11:5"},
       {"NZL", "\"9 School Rd, Hopton\"", "L31:Hopton; S21:School^Road; P11:9"},
+      {"LPG", "\"9 Mill Rd, Hopton. Key safe 4471\"", "L31:Hopton; S11:Mill^Road; P11:9"},
       {"NLD", "Gracht 5 a/d werf", "S11:Gracht; P11:5"},
       {"NLD", "Plein 1813 nr 4", "S11:Plein 1813; P11:4"},
       {"NLD", "\"Suderwei 5, ma t/m za 9.00-17.00\"", "S11:Suderwei; P11:5"},
@@ -1853,6 +1854,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "12 Mile", "nothing tells that post comes there"},
       {"AUS", "\"Heybridge, 14 Mill Road\"", "it may lie in Heybridge"},
       {"DEU", "Hauptstr. 5 (heißt jetzt Parkstr.)", "Parkstr. may be meant as well"},
+      {"NLD", "\"Kerkstraat 12, moet 21a zijn\"", "moet 21a zijn may be meant as well"},
       {"LPG", "Hortonwood 33", "nothing tells whether Hortonwood 33 is a street"},
       {"LPG", "52 Durham Drive (Durum)", "Durum may be its street"},
       {"AUS", "\"15 Mill Road, Hopton\"", "it may lie in Hopton"},
@@ -2073,7 +2075,7 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
                       "AUS"),
             "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n"
             "L21:Wexcombe; S11:Ross^Street; C11:3999; P11:9\n"
-            "L21:Wex; S11:Rose^Street; C11:3999; P11:9\n");
+            "L21:Wexcombe; S11:Rose^Street; C11:3999; P11:9\n");
   EXPECT_EQ(Addresses("Straße,Ort\nBurgstr. 5,Altdorf\nBurgstr. 7,Altdorf\nBergstr. 9,Altdorf\n"
                       "Brgstr. 1,Altdorf\n",
                       "DEU"),

@@ -31,6 +31,13 @@ bool IsTownWithRegion(std::string_view typed, std::string_view town) {
   return kernel::IsAmong(behind[0], "/(") || behind.starts_with(" (") || behind.starts_with(" i");
 }
 
+// "Gala" for Galashiels, but "Ross" is another town than Ross Bay.
+bool BeginsTown(std::string_view name, std::string_view town) {
+  constexpr size_t kFewestLetters = 3, kFewestMissing = 2;
+  return name.size() >= kFewestLetters && town.size() >= name.size() + kFewestMissing &&
+         town.starts_with(name) && std::ranges::all_of(town, kernel::IsAnyLetter);
+}
+
 std::string DigitsOf(std::string name) {
   std::erase_if(name, [](char c) { return !kernel::IsDigit(c); });
   return name;
@@ -180,7 +187,7 @@ class Places {
   // The likeliest of these.
   void Judge(const NamedPlace& judged) {
     const auto& [name, place] = judged;
-    constexpr int kMany = 10, kMostDoubtful = 30, kLetter = 12, kShortened = 100;
+    constexpr int kFew = 3, kMany = 10, kMostDoubtful = 30, kLetter = 12, kShortened = 100;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
     for (const NamedPlace* other : LikeNames(judged)) {
       const auto& [meant, better] = *other;
@@ -199,10 +206,13 @@ class Places {
                                      ? MostDifference(closeness)
                                      : std::min(MostDifference(closeness), of_other_letter);
       const bool is_slip = may_be_slip && difference < most_different;
-      if (!is_slip && !IsShortened(name, meant, closeness)) {
+      const bool begins_it = BeginsTown(name, meant) && better.rows >= kFew * place.rows;
+      const bool is_short =
+          IsShortened(name, meant, closeness) || (begins_it && closeness >= Closeness::kDistrict);
+      if (!is_slip && !is_short) {
         const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
             place.rows == 1 && closeness >= Closeness::kUnknown &&
-            difference < (better.rows >= kMany ? kMostDoubtful : kLetter) &&
+            (begins_it || difference < (better.rows >= kMany ? kMostDoubtful : kLetter)) &&
             !LieApart(place, better);
         if (may_be_same) doubts_.try_emplace(name, meant);
         continue;

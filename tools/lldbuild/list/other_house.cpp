@@ -171,14 +171,18 @@ class OtherHouse {
 
   // "be 16 as before", "16 is right" and "16? ask" beside 61
   bool CorrectsNumber(const NoteWord& number) const {
-    if (!kernel::AreDigits(number.text) || number.text == own_ || own_.empty()) return false;
+    const std::string_view digits =  // of "moet 21a zijn"
+        number.text.substr(0, kernel::SkipWhile(number.text, 0, kernel::IsDigit));
+    if (digits.size() + 1 < number.text.size() || digits.empty() || number.text == own_ ||
+        own_.empty())
+      return false;
     std::string_view rest = number.behind;
     kernel::TakeWord(rest);
     const std::string_view next(number.next.begin(), FirstWord(rest).end());
     return words_.Has(WordKind::kCorrected, next) ||
            (number.is_asked && number.text.size() == own_.size() && !IsYear(number.text)) ||
            (words_.Has(WordKind::kCorrected, number.before) &&
-            std::ranges::is_permutation(number.text, own_));
+            std::ranges::is_permutation(digits, own_));
   }
 
   // "not Ashby" beside Ashby, and beside "High Street" the "not St" and the "its Rd"
