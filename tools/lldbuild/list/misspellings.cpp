@@ -43,6 +43,14 @@ std::string DigitsOf(std::string name) {
   return name;
 }
 
+// The part of a postcode that neighbouring towns share: "AB1", and the "700" of "7003 AC".
+std::string_view NeighbourhoodOf(std::string_view postcode) {
+  constexpr size_t kDutchDigits = 3;
+  const std::string_view district = DistrictOf(postcode);
+  const bool is_dutch = district.size() < postcode.size() && !kernel::HasLetter(district);
+  return is_dutch ? district.substr(0, kDutchDigits) : district;
+}
+
 // The postcodes that have but one street and town: none of those of whole towns, such as "B0S 1P0",
 // a Canadian one of the country, nor one that only fills its column.
 class StreetCodes {
@@ -139,7 +147,7 @@ class Places {
     if (address.postcode.empty()) return;
     place.codes.insert(address.postcode);
     place.streets.insert(codes.Of(address));
-    place.districts.insert(std::string(DistrictOf(address.postcode)));
+    place.districts.insert(std::string(NeighbourhoodOf(address.postcode)));
     place.areas.insert(std::string(AreaOf(address.postcode)));
   }
 
