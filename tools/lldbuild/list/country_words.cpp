@@ -246,11 +246,13 @@ bool CountryWords::IsHouseInStreet(std::string_view text) const {
          (is_numbered || streets_.HasType(text.substr(0, streets_.EndWithin(text))));
 }
 
-std::string_view CountryWords::WholeWordOf(std::string_view word, bool is_first) const {
-  constexpr WordKind kKinds[] = {WordKind::kName, WordKind::kBuilding,   WordKind::kDirection,
-                                 WordKind::kType, WordKind::kNameEnding, WordKind::kUnit};
+std::string_view CountryWords::WholeWordOf(std::string_view word, bool is_first,
+                                           bool is_place) const {
+  constexpr WordKind kKinds[] = {WordKind::kName,       WordKind::kDirection, WordKind::kType,
+                                 WordKind::kNameEnding, WordKind::kBuilding,  WordKind::kUnit};
+  constexpr size_t kOfPlaces = 4;  // "Gd Falls" is no General Delivery, nor "RM Condor" a room
   std::string_view whole;
-  for (const WordKind kind : kKinds) {
+  for (const WordKind kind : std::span(kKinds).first(is_place ? kOfPlaces : std::size(kKinds))) {
     const settings::WordRow* row = record_->words.Find(kind, word);
     if (row == nullptr) continue;
     const bool may_be_name =  // "Le Mans" has no Mansions, nor "Pt Augusta" a Point
@@ -265,12 +267,12 @@ std::string_view CountryWords::WholeWordOf(std::string_view word, bool is_first)
   return is_short ? whole : word;  // but "E Street" may be called so
 }
 
-std::string CountryWords::WithWholeWords(std::string_view name) const {
+std::string CountryWords::WithWholeWords(std::string_view name, bool is_place) const {
   // "Am Inn" is not "Am Innere", and nobody knows which "Mt" it is.
   if (country_.number_follows_street || name.find(' ') == name.npos) return std::string(name);
   std::string text;
   for (const std::string_view word : kernel::Split(name, ' ')) {
-    text.append(text.empty() ? "" : " ").append(WholeWordOf(word, text.empty()));
+    text.append(text.empty() ? "" : " ").append(WholeWordOf(word, text.empty(), is_place));
   }
   return text;
 }

@@ -85,7 +85,7 @@ class CountryWords {
   // 5" where the number follows the street
   bool IsHouseInStreet(std::string_view text) const;
   // "Rose House" for "Rose Hse", but the "St" of "St Mary" may also be a street's.
-  std::string WithWholeWords(std::string_view name) const;
+  std::string WithWholeWords(std::string_view name, bool is_place = false) const;
   // "Herrnmühle" and "Mill View"
   bool EndsLikeHouse(std::string_view name) const;
   // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
@@ -146,7 +146,7 @@ class CountryWords {
     return country.kind == kind_ || TOKIsAliasOf(country.kind, kind_);
   }
 
-  std::string_view WholeWordOf(std::string_view word, bool is_first) const;
+  std::string_view WholeWordOf(std::string_view word, bool is_first, bool is_place) const;
 
   const ListCountry& country_;
   const DataSetKind kind_;

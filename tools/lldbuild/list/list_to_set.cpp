@@ -199,7 +199,8 @@ class ListConverter {
     if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
     std::string full = MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_);
     if (kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part) return full;
-    full = words_.WithWholeWords(full);
+    full = words_.WithWholeWords(
+        full, kind.name == &ListedAddress::town || kind.name == &ListedAddress::locality);
     const StreetNames& streets = words_.Streets();
     return kind.name == &ListedAddress::street || streets.IsEstate(full) ? streets.InFull(full)
                                                                          : full;

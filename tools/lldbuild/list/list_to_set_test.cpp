@@ -614,6 +614,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NLD", "Kerkstr. 5 2x gebeld", "S11:Kerkstraat; P11:5"},
       {"DEU", "MÃ¼hlenstraÃŸe 5", "S11:Mühlenstraße; P11:5"},
       {"DEU", "Hs.-Nr. 5", "P11:5"},
+      {"LPG", "\"Flat 1 of 3, 5 Mill Rd\"", "S11:Mill^Road; P11:5; P21:Flat^1"},
+      {"NLD", "Kerkstr. 5 Hopdorp", "L22:Hopdorp; S11:Kerkstraat; P11:5"},
+      {"LPG", "\"3 Mill House, 7 Watergate\"", "S11:Watergate; P11:7; P12:3 Mill House"},
       {"NLD", "Kerkstr. 5 - 14e verdieping", "S11:Kerkstraat; P11:5"},
       {"DEU", "\"Altdorf, Hauptstr. 5\"", "L22:Altdorf; S11:Hauptstraße; P11:5"},
       {"NZL", "\"9 School Rd, Hopton\"", "L31:Hopton; S21:School^Road; P11:9"},
@@ -1553,6 +1556,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
                       "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
                       "Val Lee,76 Mill Road,,Wexcombe,,to daughter's: 9 Dale Road\n"
+                      "Hal Lee,92 Mill Road,,Wexcombe,,\"old address, since May at 9 Dale Road\"\n"
                       "Dot Lee,80 Mill Road,,Wexcombe,,\"into Dale Home, Ashby, since May\"\n"
                       "Ken Lee,82 Mill Road,,Wexcombe no - Ashby,,\n"
                       "Dale Trust,c/o Orr Hall,Mill Road,Wexcombe,,\n"

@@ -273,7 +273,10 @@ class OtherHouse {
                       !kernel::EqualNoCase(word.before, own_town_);
     is_dated_ |= ((is_day && BeginsSmall(word.before)) || (is_month && !word.before.empty())) &&
                  !words_.Has(WordKind::kFormer, word.before);
-    is_known_ |= (has(WordKind::kFormer) && !begins) || has(WordKind::kBeside);
+    const bool tells_since =
+        is_month && word.before.size() > 0 && !words_.Has(WordKind::kFormer, word.before);
+    is_known_ = (is_known_ && !tells_since) || (has(WordKind::kFormer) && !begins) ||
+                has(WordKind::kBeside);
     is_remark_ |= has(WordKind::kRemark) && !has(WordKind::kMoved) && !has(WordKind::kNow);
   }
 

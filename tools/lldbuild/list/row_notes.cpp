@@ -155,7 +155,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool names_street =
       !IsRemark(behind, street) &&
       (words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
-       (address_.number.empty() && HasOwnCapitals(behind)));
+       ((address_.number.empty() || NamesHouse(street)) && HasOwnCapitals(behind)));
   const bool may_go_on = !kernel::HasLetter(behind) ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
   return may_go_on && !is_other ? text.size() : numbers.StartOf(number);

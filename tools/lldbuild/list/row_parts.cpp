@@ -115,6 +115,11 @@ void PartFlats(std::vector<ListPart>& parts, const CountryWords& words) {
         country.IsRemark(rest, "") && words.UnitType(unit) != country.flat;
     const bool is_other = i > 0 && words.Streets().IsRoad(rest);  // "7 Mill Rd, shop 19 High St"
     if (!is_flat || is_thing || is_other) continue;
+    std::string_view count = rest;
+    if (kernel::TakeWord(count) == "of" && kernel::AreDigits(FirstWord(count))) {  // "Unit 1 of 3"
+      kernel::TakeWord(count);
+      rest = count;
+    }
     const ListPart behind = {std::string(rest), parts[i].use, /*goes_on=*/true};
     parts[i].text.resize(number.end() - std::string_view(parts[i].text).begin());
     parts.insert(parts.begin() + static_cast<std::ptrdiff_t>(i) + 1, behind);
