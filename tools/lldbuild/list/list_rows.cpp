@@ -180,17 +180,14 @@ class RowReader {
 }  // namespace
 
 std::vector<ListRow> ReadListRows(std::string_view file) {
-  constexpr std::string_view kOtherFiles[] = {"\xFF\xFE", "\xFE\xFF", "PK\x03\x04",
-                                              "\xD0\xCF\x11\xE0"};
-  const bool is_other = file.substr(0, 2).find('\0') != file.npos ||
-                        std::ranges::any_of(kOtherFiles, [&](std::string_view start) {
-                          return file.starts_with(start);
-                        });
+  const std::string content = kernel::FromUtf16(std::string(file));
+  const bool is_other = content.substr(0, 2).find('\0') != content.npos ||
+                        content.starts_with("PK\x03\x04") ||
+                        content.starts_with("\xD0\xCF\x11\xE0");
   if (is_other) {
-    throw InputError(
-        "save the list as CSV UTF-8; this is Unicode text or a spreadsheet's own file");
+    throw InputError("save the list as CSV UTF-8; this is a spreadsheet's own file, or no text");
   }
-  std::string text(kernel::WithoutByteOrderMark(file));
+  std::string text(kernel::WithoutByteOrderMark(content));
   // Old spreadsheets end their lines so.
   if (text.find('\n') == text.npos) std::ranges::replace(text, '\r', '\n');
   return RowReader(text).Read();

@@ -1,5 +1,6 @@
 // The rows of a list as spreadsheets write it: fields between commas, semicolons or tabs, some of
-// them in quotes, in UTF-8 or Windows-1252, with or without a byte-order mark.
+// them in quotes, in UTF-8 or Windows-1252, with or without a byte-order mark, or in UTF-16 with
+// it.
 #pragma once
 
 #include <cstdint>

@@ -728,7 +728,12 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
                       "DEU"),
             "L21:Bad Dorf; S11:Lindenweg; C11:01067; P11:5\n"
             "L21:Bad Dorf; S11:Lindenweg; C11:01067; P11:7\n");
-  for (const std::string_view other : {"PK\x03\x04", "\xFF\xFE", "Ort\nSch\x94ndorf\n"}) {
+  const std::u16string_view unicode =
+      u"\uFEFFStra\u00DFe\tOrt\r\n\"Lindenweg 5\"\tSch\u00F6ndorf\r\n";
+  EXPECT_EQ(Addresses({reinterpret_cast<const char*>(unicode.data()), 2 * unicode.size()}, "DEU"),
+            "L21:Sch\u00F6ndorf; S11:Lindenweg; P11:5\n");
+  using std::string_view_literals::operator""sv;
+  for (const std::string_view other : {"PK\x03\x04"sv, "O\0r\0t\0"sv, "Ort\nSch\x94ndorf\n"sv}) {
     Addresses(other);
     EXPECT_THAT(report_.error, HasSubstr("save the list as CSV UTF-8"));
   }
