@@ -183,7 +183,7 @@ KXStatus MIGMain(int argc, char** argv) {
 
   if (result == 0) result = kernel::AtDoor([&] { return Migrate(argc, argv); });
   if (result < 0) {
-    std::fprintf(stderr, "zelmigrate: %s\n", kernel::ToUtf8(Reason(result)).c_str());
+    std::fprintf(stderr, "zelmigrate: %s\n", kernel::MessageToUtf8(Reason(result)).c_str());
   }
   FRMTerminate();
   KXKernelAbort(0);

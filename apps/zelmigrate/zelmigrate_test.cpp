@@ -145,6 +145,7 @@ TEST_F(Zelmigrate, ARunThatFailsOrOnlyAnswersSaysSoAndChangesNothing) {
       {"true", "", 1, "display"},
       {"true", "gone", 255, "Unable to open input file for reading"},
       {"true", "-Q gone", 255, "gone.ini)"},
+      {"true", "нет-ü", 255, "/нет-ü.ini\n"},
       {"true", "old_layouts gone", 255, "Unable to open output file for writing"},
       {"true", "old_layouts old_layouts", 255, "The output file is the input file"},
       {"true", "-Q -S none", 255, "does not contain any sections"},

@@ -83,7 +83,7 @@ void Write(std::string line) {
     std::lock_guard guard(targets.file_mutex);
     kernel::WriteAll(targets.file.Get(), line);
   }
-  if (targets.console) kernel::WriteAll(STDERR_FILENO, kernel::ToUtf8(line));
+  if (targets.console) kernel::WriteAll(STDERR_FILENO, kernel::MessageToUtf8(line));
   if (targets.log && KXStartCount() > 0) KXLogMessage(line.c_str());
 }
 

@@ -165,7 +165,7 @@ void Log::Flush(uint32_t routes) {
   bool console = (routes & kernel::kToConsole) != 0 || (log && console_ && !file_ && !callback);
   if (log && file_) kernel::WriteAll(file_.Get(), text);
   try {
-    if (console) kernel::WriteAll(STDERR_FILENO, kernel::ToUtf8(text));
+    if (console) kernel::WriteAll(STDERR_FILENO, kernel::MessageToUtf8(text));
     if (callback) undelivered_ += text;
   } catch (const std::bad_alloc&) {
     // The file has the text.
@@ -224,7 +224,7 @@ void KXLogFlushForExit() { TheLog().dying = true; }
 void KXEventLogReport(const char* text, bool error) {
   // The host program may have opened the event log under its own name, which stays.
   const std::string line = KXGetProgramInfo().name + ": " + kernel::OrEmpty(text);
-  syslog((error ? LOG_ERR : LOG_INFO) | LOG_USER, "%s", kernel::ToUtf8(line).c_str());
+  syslog((error ? LOG_ERR : LOG_INFO) | LOG_USER, "%s", kernel::MessageToUtf8(line).c_str());
 }
 
 namespace kernel {

@@ -422,6 +422,20 @@ std::string ToUtf8(std::string_view text) {
   return out;
 }
 
+// In Windows-1252 hardly any word has letters side by side that would be UTF-8.
+std::string MessageToUtf8(std::string_view message) {
+  const auto is_ascii = [](char c) { return static_cast<uint8_t>(c) < 0x80; };
+  std::string out;
+  for (auto at = message.begin(); at != message.end();) {
+    const auto end = is_ascii(*at) ? std::find_if_not(at, message.end(), is_ascii)
+                                   : std::find_if(at, message.end(), is_ascii);
+    const std::string_view part(at, end);
+    out += IsUtf8(part) ? std::string(part) : ToUtf8(part);
+    at = end;
+  }
+  return out;
+}
+
 bool IsUtf8(std::string_view text) {
   while (!text.empty()) {
     if (TakeUtf8(text) == kInvalid) return false;

@@ -75,6 +75,9 @@ std::string FromUtf8(std::string_view utf8);
 // is a character of its own has one only if the caller says so: ToUtf8 writes it otherwise.
 bool FromUtf8Exactly(std::string_view utf8, std::string* text, bool may_join_accents = false);
 std::string ToUtf8(std::string_view text);
+// The same for what people read on a console. Names there that Windows-1252 cannot hold have kept
+// the bytes of the system (see DocumentPath), and come out as they are.
+std::string MessageToUtf8(std::string_view message);
 void AppendUtf8(char32_t character, std::string* utf8);
 bool IsUtf8(std::string_view text);
 

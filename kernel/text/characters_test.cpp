@@ -112,6 +112,9 @@ TEST(Characters, Utf8IsConvertedBothWaysAndDamageIsNoticed) {
     EXPECT_EQ(FromUtf8(c.utf8), c.text);
     EXPECT_EQ(kernel::IsUtf8(c.utf8), c.valid);
   }
+  EXPECT_EQ(kernel::MessageToUtf8("K\xF6ln: /srv/\u043D\u0435\u0442-\u00FC.ini"),
+            "K\u00F6ln: /srv/\u043D\u0435\u0442-\u00FC.ini");
+
   std::string text;
   for (const char* has_no_equal : {"Ł", "ο", "\xEF\xBF\xBD"}) {
     EXPECT_FALSE(kernel::FromUtf8Exactly(has_no_equal, &text)) << has_no_equal;

@@ -71,7 +71,9 @@ static void Print(FILE* stream, const char* format, ...) {
   va_start(arguments, format);
   vsnprintf(text, sizeof text, format, arguments);
   va_end(arguments);
-  Convert("UTF-8", "CP1252", text, utf8, sizeof utf8);
+  /* A message has the names of files as the system writes them if CP1252 lacks a letter. */
+  if (!Convert("UTF-8", "UTF-8", text, utf8, sizeof utf8))
+    Convert("UTF-8", "CP1252", text, utf8, sizeof utf8);
   fputs(utf8, stream);
 }
 

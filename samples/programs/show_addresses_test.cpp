@@ -70,6 +70,7 @@ TEST(ShowAddresses, SaysWhyThereIsNothingToShow) {
       {"--layout none GBR high street", "The active layout is invalid"},
       {"--engine steam GBR high street", "no engine"},
       {"--config missing.ini", "(-1010)"},
+      {"--config нет.ini", "/нет.ini)\n"},
       {"--what", "--engine NAME"},
   };
   for (const auto& [arguments, reason] : cases) {

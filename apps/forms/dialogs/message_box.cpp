@@ -84,7 +84,7 @@ Box Describe(std::string_view text, std::string_view title, uint32_t flags) {
 }
 
 int32_t WriteToConsole(const Box& box) {
-  std::fprintf(stderr, "%s\n", kernel::ToUtf8(box.text).c_str());
+  std::fprintf(stderr, "%s\n", kernel::MessageToUtf8(box.text).c_str());
   return box.buttons.front().id == kYes ? kNo : box.buttons.back().id;
 }
 

@@ -48,7 +48,7 @@ int Present(const ErrorReport& report) {
   if (const ErrorPresenter present = kernel::OfProcess<InstalledPresenter>().present) {
     return present(report);
   }
-  std::fprintf(stderr, "%s\n", kernel::ToUtf8(report.text).c_str());
+  std::fprintf(stderr, "%s\n", kernel::MessageToUtf8(report.text).c_str());
   return kDialogCancelled;
 }
 
