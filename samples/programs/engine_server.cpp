@@ -33,6 +33,7 @@
 #include "kernel/logs/log.h"
 #include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -55,13 +56,14 @@ enum class Wish { kServe, kHelp, kVersion };
 Wish ReadArguments(int argc, char** argv, std::string* address) {
   std::string option, value;
   Wish wish = Wish::kServe;
-  KXCmdLineBegin(argc, argv, nullptr);
-  while (KXStatus argument = KXCmdLineNextArg(&option, &value)) {
-    if (argument == kArgumentPlain) *address = value;
+  kernel::ArgumentReader arguments(argc, argv, nullptr);
+  while (const KXStatus argument = arguments.Next(&option, &value)) {
+    // "localhost 1777" is an address too.
+    if (argument == kArgumentPlain) *address += (address->empty() ? "" : " ") + value;
     if (argument == kArgumentHelp) wish = Wish::kHelp;
     if (argument == kArgumentKernel && option == "VERSION") wish = Wish::kVersion;
   }
-  KXCmdLineEnd();
+  if (address->empty()) *address = "localhost:1777";
   return wish;
 }
 
@@ -95,13 +97,15 @@ void Advise(KXStatus status, const std::string& address) {
   const char* advice = nullptr;
   if (status == transport::kPortInUse) {
     advice = "another program listens there. End it, or name another port.";
-  }
-  if (transport::PortIn(address).value_or(0) == 0) {
-    advice = "no port to serve on. It is a number up to 65535, as in \"localhost:1777\".";
+  } else if (status == transport::kBindFailed) {
+    advice = "not for this account. Ports below 1024 are root's; name a higher one.";
   } else if (status == transport::kHostNotFound || status == transport::kAddressNotFound) {
-    advice = "not a name of this machine. \"*\" with the port serves all that it has.";
+    advice = transport::PortIn(address).value_or(0) == 0
+                 ? "no port to serve on. It is a number up to 65535, as in \"localhost:1777\"."
+                 : "not a name of this machine. \"*\" with the port serves all that it has.";
   }
-  if (advice != nullptr) std::fprintf(stderr, "%s: %s\n", address.c_str(), advice);
+  if (advice == nullptr) return;
+  std::fprintf(stderr, "%s: %s\n", kernel::MessageToUtf8(address).c_str(), advice);
 }
 
 bool HasSoundDictionary(const HKHDataSet& set, const char* extension) {
@@ -181,7 +185,7 @@ KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   NameLackOfDataMaps();
   NameDataThatCannotBeSearched();
 
-  std::printf("Serving on %s\n", address.c_str());
+  std::printf("Serving on %s\n", kernel::MessageToUtf8(address).c_str());
   std::fflush(stdout);
   int received;
   sigwait(&stop_signals, &received);
@@ -203,7 +207,7 @@ int main(int argc, char** argv) {
   AllowAllDescriptors();
 
   KXStatus status = KXKernelStartArgs("engine_server", "1.00", "(1)", 0, argc, argv);
-  std::string address = "localhost:1777";
+  std::string address;
   const Wish wish = ReadArguments(argc, argv, &address);
   if (wish == Wish::kServe) {
     if (status == 0) status = ReadLogSettings();

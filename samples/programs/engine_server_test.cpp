@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -149,6 +150,19 @@ TEST_F(EngineServerThreads, EndsCleanlyAndIsFoundAgain) {
   const RunningServer again(place_);
   connection = Connect(address_);
   EXPECT_EQ(COMDispatch(COMTransact{.connection = connection.get(), .code = 3004}), 0);
+}
+
+TEST(EngineServer, SaysWhichArgumentIsWrong) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"--port 1777", "Unknown option (--port)\nengine_server\n"},
+      {"localhost:1777 localhost:1778", "localhost:1777 localhost:1778: no port to serve on"},
+      {"k\u00F6ln", "\nk\u00F6ln: no port to serve on"},
+  };
+  for (const auto& [arguments, said] : cases) {
+    testing::internal::CaptureStderr();
+    EXPECT_NE(std::system(("'" ENGINE_SERVER "' " + std::string(arguments)).c_str()), 0);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(said));
+  }
 }
 
 }  // namespace
