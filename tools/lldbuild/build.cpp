@@ -99,10 +99,13 @@ void WriteCompanions(const DataSet& set, OutputFiles& files) {
 template <typename Read>
 void WithInput(const std::filesystem::path& input, Read read) {
   auto refuse = [&](const char* why) { throw InputError(input.string() + ": " + why); };
-  if (!std::filesystem::exists(input)) refuse(KXErrorText(kFileNotFound));
-  if (!std::filesystem::is_regular_file(input)) refuse("expected a file that can be read twice");
+  std::error_code missing;
+  const std::filesystem::file_status kind = std::filesystem::status(input, missing);
+  if (std::filesystem::exists(kind) && !std::filesystem::is_regular_file(kind)) {
+    refuse("expected a file that can be read twice, not a folder or a pipe");
+  }
   std::ifstream stream(input, std::ios::binary);
-  if (!stream) refuse(KXErrorText(kReadFailed));
+  if (!stream) refuse(KXErrorText(ReadingFailure(input)));
   InputFile file(stream, input.string());
   read(file);
 }

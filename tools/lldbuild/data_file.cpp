@@ -7,6 +7,7 @@
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/indexes/dictionary_listing.h"
+#include "tools/lldbuild/input/input_file.h"
 
 namespace lldbuild {
 
@@ -49,7 +50,7 @@ ListIndex ListingOf(const std::filesystem::path& file) {
 
 KXStatus ReadWholeFile(const std::filesystem::path& file, std::vector<uint8_t>* bytes) {
   std::ifstream stream(file, std::ios::binary);
-  if (!stream) return kFileNotFound;
+  if (!stream) return ReadingFailure(file);
   bytes->assign(std::istreambuf_iterator<char>(stream), {});
   return stream.bad() ? kReadFailed : 0;
 }

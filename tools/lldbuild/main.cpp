@@ -14,6 +14,7 @@
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/data_file.h"
 #include "tools/lldbuild/dump_file.h"
+#include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/list/list_to_set.h"
 
 namespace {
@@ -73,7 +74,11 @@ int Dump(const std::string& file, std::optional<uint32_t> position) {
 int PrintLog(const char* file, const char* key_file) {
   std::ifstream key(key_file);
   std::string digits;
-  if (!(key >> digits)) return Fail(std::string(key_file) + ": expected a key of 64 digits");
+  if (!(key >> digits)) {
+    return Fail(key_file + std::string(": ") +
+                (key.is_open() ? "expected a key of 64 digits"
+                               : KXErrorText(lldbuild::ReadingFailure(key_file))));
+  }
   const KXStatus status = KXELG_Read(
       file, digits.c_str(), [](const char* text) { std::cout << kernel::ToUtf8(text) << '\n'; });
   if (!std::cout.flush()) return Fail("the output cannot be written");

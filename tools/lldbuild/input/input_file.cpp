@@ -1,10 +1,14 @@
 #include "tools/lldbuild/input/input_file.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cerrno>
 #include <fstream>
 
+#include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -64,6 +68,11 @@ std::string FirstForeignCharacter(std::string_view utf8) {
 
 InputError::InputError(const std::string& place, std::string_view what)
     : runtime_error(place + ": " + kernel::ToUtf8(what)), has_place(true) {}
+
+KXStatus ReadingFailure(const std::filesystem::path& file) {
+  if (access(file.c_str(), R_OK) == 0) return kReadFailed;
+  return errno == EACCES ? kFileInUse : kFileNotFound;
+}
 
 Options::Options(std::string_view text) {
   for (std::string_view word : kernel::Split(text, ' ')) {

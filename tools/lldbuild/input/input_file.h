@@ -27,6 +27,9 @@ struct InputError : std::runtime_error {
   bool has_place = false;
 };
 
+// Why a file that cannot be opened is not read: it is missing, or not for this account.
+KXStatus ReadingFailure(const std::filesystem::path& file);
+
 // "NAME key=value key=value": a value runs to the next key and may hold blanks.
 class Options {
  public:
