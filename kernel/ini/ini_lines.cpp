@@ -62,6 +62,11 @@ std::string_view IniLineOwner::Of(std::string_view line) {
   return key;
 }
 
+bool IsStrayIniLine(const IniLine& line) {
+  if (Trim(line.text).empty() || IsIniComment(line.text) || IsIniHeader(line.text)) return false;
+  return line.key.empty() || line.section.empty();
+}
+
 std::string_view TakeIniLine(std::string_view& text) {
   const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
   text.remove_prefix(line.size());

@@ -49,6 +49,9 @@ struct IniLine {
   std::string_view section;  // empty before the first one
   std::string_view key;      // whose value the line is a part of, if any
 };
+// A line that nobody reads, though somebody has written it: "lpg,/data" without its "+", for
+// example, and the further lines below it.
+bool IsStrayIniLine(const IniLine& line);
 // The lines of a text, which may be hundreds of thousands, to be gone through from the top. Views
 // into the text.
 class IniTextLines {

@@ -16,8 +16,10 @@
 #include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/files/folder_memory.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/lasting.h"
+#include "kernel/logs/log.h"
 #include "kernel/logs/only_news.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
@@ -82,6 +84,21 @@ std::string ContentOf(const HKSDataEnvironment& environment) {
   return {bytes.begin(), bytes.end()};
 }
 
+// Otherwise whoever has forgotten a "+" would only learn that a data set further down is missing.
+void NameStrayLines(const KXIni& configuration) {
+  constexpr int kMostNamed = 5;
+  constexpr size_t kLongestQuote = 200;
+  int count = 0;
+  const std::string text = kernel::IniToText(configuration);
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
+    if (!kernel::IsStrayIniLine(line)) continue;
+    if (++count > kMostNamed) return;
+    KXLogMessage(("! A line of kxwserve.ini belongs to no key, and is passed over: " +
+                  kernel::Printable(line.text.substr(0, kLongestQuote)))
+                     .c_str());
+  }
+}
+
 // Reads what the configuration names. The data maps come from `mappings`, or else from there too.
 KXStatus Load(const KXIni* mappings, HKSDataEnvironment& environment) {
   const kernel::FolderMemory each_folder_is_read_once;
@@ -113,6 +130,7 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings, Environment& built) {
   auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
   RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));
+  NameStrayLines(environment->configuration);
   RETURN_IF_ERROR(Load(mappings, *environment));
   if (mappings != nullptr) {
     RETURN_IF_ERROR(CheckMaps(*environment));

@@ -15,8 +15,10 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 // "GBN With names: GBR GBRNAM GBRMPS"
 std::vector<std::string> Maps(const HKSDataEnvironment& environment) {
@@ -53,9 +55,14 @@ TEST(Environment, GroupsWhatIsInstalledAndPassesOverWhatIsNot) {
   HKSStop();
   ASSERT_EQ(HKSInit(), 0);
   EXPECT_EQ(installation.kernel.Log(), log + log);
-  installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\nDataMappings=GBR,,GBR\n+NEW\n");
+  installation.Configure(
+      "[KXDefault]\nInstalledData=gbr,DATA/gbr1\nusa,DATA/usa\n+tst,DATA/tst\n"
+      "DataMappings=GBR,,GBR\n; A note.\n+NEW\n");
   ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
-  EXPECT_THAT(installation.kernel.Log(), HasSubstr("Invalid DataMappings line 'NEW'"));
+  const std::string news = installation.kernel.Log().substr(2 * log.size());
+  EXPECT_THAT(news, HasSubstr("Invalid DataMappings line 'NEW'"));
+  EXPECT_THAT(news, AllOf(HasSubstr("passed over: usa,"), HasSubstr("passed over: +tst,"),
+                          Not(HasSubstr("note"))));
 }
 
 TEST(Environment, NamesMapsInTheLanguageOfTheBuild) {
