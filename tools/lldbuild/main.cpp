@@ -71,18 +71,23 @@ int Dump(const std::string& file, std::optional<uint32_t> position) {
   return status == 0 ? 0 : Fail(file + ": " + KXErrorText(status));
 }
 
-int PrintLog(const char* file, const char* key_file) {
+int PrintLog(const std::string& file, const std::string& key_file) {
   std::ifstream key(key_file);
+  if (!key) return Fail(key_file + ": " + KXErrorText(lldbuild::ReadingFailure(key_file)));
+  constexpr size_t kDigits = 64;
   std::string digits;
-  if (!(key >> digits)) {
-    return Fail(key_file + std::string(": ") +
-                (key.is_open() ? "expected a key of 64 digits"
-                               : KXErrorText(lldbuild::ReadingFailure(key_file))));
+  if (!(key >> digits) || digits.size() != kDigits) {
+    return Fail(key_file + ": expected a key of 64 digits");
   }
-  const KXStatus status = KXELG_Read(
-      file, digits.c_str(), [](const char* text) { std::cout << kernel::ToUtf8(text) << '\n'; });
+  bool is_its_key = false;
+  const KXStatus status = KXELG_Read(file.c_str(), digits.c_str(), [&](const char* text) {
+    is_its_key = true;
+    std::cout << kernel::ToUtf8(text) << '\n';
+  });
   if (!std::cout.flush()) return Fail("the output cannot be written");
-  return status == 0 ? 0 : Fail(std::string(file) + ": " + KXErrorText(status));
+  const bool may_have_another = status == kDataFileDamaged && !is_its_key;
+  const char* doubt = may_have_another ? ", or was written with another key" : "";
+  return status == 0 ? 0 : Fail(file + ": " + KXErrorText(status) + doubt);
 }
 
 std::optional<uint32_t> ReadPosition(std::string_view text) {
