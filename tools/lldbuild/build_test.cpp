@@ -569,7 +569,7 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"@ads TSTA suppression=maybe\n", ":5: expected yes or no for suppression=, not maybe"},
       {"@ads TSTA\n@order P1 N1\n", ":6: expected the order of the levels on the line after"},
       {"L11:Kent; P11:{A..z}\n", ":5: expected two numbers or two like letters in A..z"},
-      {"L11:Kent\x05\n", ":5: expected text, not control characters"},
+      {"L11:Kent\x05\n", ":5: expected text in UTF-8, not control characters"},
       {"L11:Kent; P11:1\nL11:Hants; P11:1\n@ads TSTA\n@order\nP1 N1\nP11:1; N11:Lee\n",
        ":10: expected more elements: several addresses of the base data have these"},
       {"L11:Kent\n@ads TSTA\n@order\nN1\nL11:Kent; P11:1; N11:Lee\n",

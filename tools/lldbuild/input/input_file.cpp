@@ -161,7 +161,7 @@ bool InputFile::ReadLine(bool has_records) {
 void InputFile::Convert() {
   if (IsPlainAscii(line_)) return;
   if (std::any_of(line_.begin(), line_.end(), IsControl)) {
-    throw InputError("expected text, not control characters");
+    throw InputError("expected text in UTF-8, not control characters");
   }
   line_.swap(utf8_);
   if (!kernel::FromUtf8Exactly(utf8_, &line_)) {
