@@ -53,7 +53,7 @@ TEST(BoxesWithoutADisplay, WriteTheirTextAndSayNo) {
   testing::internal::CaptureStderr();
   EXPECT_EQ(kNo, FRMMessageBox("Gr\xFCn?", "", kYesNoCancelBox));
   EXPECT_EQ(kCancel, FRMMessageBox("Again?", "", kRetryCancelBox));
-  EXPECT_EQ("Grün?\nAgain?\n", testing::internal::GetCapturedStderr());
+  EXPECT_EQ("Grün? No\nAgain? Cancel\n", testing::internal::GetCapturedStderr());
   EXPECT_EQ(nullptr, QCoreApplication::instance());
   FRMTerminate();
 }

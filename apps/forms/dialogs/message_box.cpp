@@ -83,9 +83,13 @@ Box Describe(std::string_view text, std::string_view title, uint32_t flags) {
   return box;
 }
 
+// Where nobody can answer a question, its text is followed by the answer that changes nothing.
 int32_t WriteToConsole(const Box& box) {
-  std::fprintf(stderr, "%s\n", kernel::MessageToUtf8(box.text).c_str());
-  return box.buttons.front().id == kYes ? kNo : box.buttons.back().id;
+  const BoxButton& answer = box.buttons.front().id == kYes ? kNoButton : box.buttons.back();
+  std::string said = box.buttons.size() > 1 ? " " + Wording(answer.caption) : "";
+  std::erase(said, '&');
+  std::fprintf(stderr, "%s\n", kernel::MessageToUtf8(std::string(box.text) + said).c_str());
+  return answer.id;
 }
 
 int32_t ShowSystemBox(const Box& box) {
