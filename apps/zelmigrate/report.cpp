@@ -161,6 +161,7 @@ KXStatus AddLayouts(Run& run, std::vector<NewLayout>& made) {
   const char* name = run.output_name.c_str();
   if (const KXStatus status = KXIniOpen(output, name)) return ReportSaved(run, status);
   RETURN_IF_ERROR(MIGConvertSections(run.old_file, run.input_type, output, run.log, made));
+  if (made.empty()) return 0;  // the two files may have been named in the wrong order
   return ReportSaved(run, KXIniSave(output, name));
 }
 

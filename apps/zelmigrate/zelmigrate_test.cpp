@@ -132,6 +132,7 @@ TEST_F(Zelmigrate, AnEditorMayHaveSavedTheFilesInUnicode) {
 
 TEST_F(Zelmigrate, ARunThatFailsOrOnlyAnswersSaysSoAndChangesNothing) {
   folder.Write("none.ini", "No sections.\n");
+  folder.Write("window.ini", "[Window]\nTop=1\n");
   const struct {
     const char* preparation;
     const char* arguments;
@@ -149,6 +150,7 @@ TEST_F(Zelmigrate, ARunThatFailsOrOnlyAnswersSaysSoAndChangesNothing) {
       {"true", "old_layouts gone", 255, "Unable to open output file for writing"},
       {"true", "old_layouts old_layouts", 255, "The output file is the input file"},
       {"true", "-Q -S none", 255, "does not contain any sections"},
+      {"true", "-S window", 0, "completed"},
       {"mkdir kxwserve.bak", "old_layouts", 255, "No backup made."},
       {"true", "-Q old_layouts", 255, "kxwserve.bak)"},
       {"rm kwimport.log; mkdir kwimport.log", "-S old_layouts", 255, "Unable to open log file"},
