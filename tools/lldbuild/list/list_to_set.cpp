@@ -569,8 +569,7 @@ std::string ContentOf(const std::filesystem::path& list) {
   std::ostringstream content;
   const bool is_empty = stream.is_open() && stream.peek() == EOF && !stream.bad();
   if (!is_empty && !(content << stream.rdbuf())) {
-    const bool is_there = std::filesystem::exists(list);
-    throw InputError(list.string(), KXErrorText(is_there ? kReadFailed : kFileNotFound));
+    throw InputError(list.string(), KXErrorText(ReadingFailure(list)));
   }
   return content.str();
 }
@@ -595,10 +594,18 @@ void WriteSet(const std::filesystem::path& set, const std::string& text) {
   std::getline(std::ifstream(set), first);
   if (!first.empty() && first != kMark)
     throw InputError(set.string(), "is there already, and was not made of a list");
-  if (kernel::IsPlantedLink(set)) throw InputError(set.string(), KXErrorText(kFileInUse));
-  std::ofstream stream(set, std::ios::binary);
-  if (!stream || !(stream << text).flush())
-    throw InputError(set.string(), KXErrorText(kWriteFailed));
+  std::filesystem::path fresh = set;  // so that a full disk leaves the old one
+  fresh += ".new";
+  const bool is_planted = kernel::IsPlantedLink(set) || kernel::IsPlantedLink(fresh);
+  if (is_planted) throw InputError(set.string(), KXErrorText(kFileInUse));
+  std::ofstream stream(fresh, std::ios::binary);
+  const bool is_written = (stream << text).flush().good();
+  stream.close();
+  std::error_code error;
+  if (is_written) std::filesystem::rename(fresh, set, error);
+  if (is_written && !error) return;
+  std::filesystem::remove(fresh, error);
+  throw InputError(set.string(), KXErrorText(kWriteFailed));
 }
 
 }  // namespace

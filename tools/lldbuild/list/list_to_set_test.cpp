@@ -2633,5 +2633,13 @@ TEST_F(List, LeavesASetThatWasWrittenByHand) {
   EXPECT_EQ(folder_.Read("own.set"), "@set GBR\n");
 }
 
+TEST_F(List, LeavesTheOldSetWhereTheNewOneCannotBeWritten) {
+  const std::string old = Addresses("1,Quay Road,Wexcombe,AB1 2CD\n");
+  std::filesystem::create_directories(folder_.Path("own.set.new/folder"));
+  Addresses("2,Quay Road,Wexcombe,AB1 2CD\n");
+  EXPECT_THAT(report_.error, HasSubstr("own.set"));
+  EXPECT_THAT(folder_.Read("own.set"), testing::EndsWith(old));
+}
+
 }  // namespace
 }  // namespace lldbuild
