@@ -63,7 +63,8 @@ ColumnUse UseOfAny(std::string_view cell, ColumnUse use, const RowSoFar& row) {
   if (names_house) return kPremise;
   if (is_code && use != kTown) return kCode;  // the town may be in the other's place
   const bool has_street =                     // "14 Mill Road, Nether End"
-      use == kVillage && std::ranges::any_of(kernel::Split(cell, ','), [&](auto part) {
+      (use == kVillage || use == kRound) &&
+      std::ranges::any_of(kernel::Split(cell, ','), [&](auto part) {
         part = kernel::Trim(part);
         return (words.IsHouseInStreet(part) || IsRoadAlone(part, row));
       });

@@ -267,12 +267,11 @@ void RowNames::DoubtPlace() {
 namespace {
 
 // Whether somebody typed a letter for a digit: "1I6" and "5o". But "5 o" may have an addition.
-bool HasLetterForDigit(std::string_view number, bool has_additions) {
+bool HasLetterForDigit(std::string_view number) {
   for (size_t at = 1; at < number.size(); ++at) {
     const char next = kernel::CharAt(number, at + 1);
     const bool is_like_digit = kernel::IsAmong(number[at], "OoIl") && kernel::IsDigit(next);
-    const char zero = has_additions ? number[at] : kernel::ToUpper(number[at]);
-    const bool is_zero = zero == 'O' && at + 1 == number.size();
+    const bool is_zero = kernel::ToUpper(number[at]) == 'O' && at + 1 == number.size();
     if (kernel::IsDigit(number[at - 1]) && (is_like_digit || is_zero)) return true;
   }
   return false;
@@ -283,8 +282,7 @@ bool HasLetterForDigit(std::string_view number, bool has_additions) {
 // Whether the numbers may be those of one flat and one house.
 void RowNames::DoubtNumbers() {
   for (const std::string& text : {address_.number, address_.unit, address_.box}) {
-    if (HasLetterForDigit(text, country_.unit.empty()))
-      address_.doubt = text + " has a letter for a digit";
+    if (HasLetterForDigit(text)) address_.doubt = text + " has a letter for a digit";
   }
   const std::string_view unit = address_.unit, number = address_.number;
   const bool is_times = number.ends_with('x') || number.ends_with('X');  // "2x Mill Road"
