@@ -271,10 +271,16 @@ KXStatus TakeOverRights(const std::string& old_path, const struct stat& old, int
   return fchmod(file, old.st_mode & 07777) == 0 ? 0 : kCannotCreate;
 }
 
+// How many files this program has written beside others.
+std::atomic<unsigned> count_beside = 0;
+
+std::string EndOfNameBeside(int writer, unsigned number) {
+  return kernel::Format("%d-%u.tmp", writer, number);
+}
+
 // Writes a new file beside the old one.
 KXStatus WriteBeside(const std::string& host_path, std::string_view content, std::string* beside) {
   if (KXStressFailure(gtStressFileOpen)) return kCannotCreate;
-  static std::atomic<unsigned> count{0};
   struct stat old = {};
   const bool exists = stat(host_path.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) return kCannotCreate;
@@ -283,7 +289,7 @@ KXStatus WriteBeside(const std::string& host_path, std::string_view content, std
       replaced.parent_path() / StartOfNameBeside(replaced.filename().string());
   int opened;
   do {
-    *beside = start + kernel::Format("%d-%u.tmp", getpid(), ++count);
+    *beside = start + EndOfNameBeside(getpid(), ++count_beside);
     opened = open(beside->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
   } while (opened == -1 && errno == EEXIST);
   File file(opened);
@@ -300,18 +306,28 @@ void SyncDirectory(const std::string& directory) {
   close(opened);
 }
 
+std::string FolderOf(const std::filesystem::path& file) {
+  return file.has_parent_path() ? file.parent_path() : ".";
+}
+
+// Whether the program that wrote the file is gone. In a container each has the number of the one
+// before it, which may have come further than this one.
+bool IsLeftBehind(int writer, unsigned number) {
+  return writer == getpid() ? number > count_beside : kill(writer, 0) != 0 && errno == ESRCH;
+}
+
 // Removes what WriteBeside has left of programs that were killed before they were done.
-void RemoveLeftovers(const std::string& directory, const std::string& replaced) {
-  const std::string start = StartOfNameBeside(replaced);
+void RemoveLeftoversOf(const std::filesystem::path& replaced) {
+  const std::string directory = FolderOf(replaced), start = StartOfNameBeside(replaced.filename());
   std::vector<std::string> names;
   kernel::ReadHostDirectory(directory, &names);
   for (const std::string& name : names) {
     if (!name.starts_with(start)) continue;
-    int writer = 0, end = 0;
-    std::sscanf(name.c_str() + start.size(), "%9d-%*9u.tmp%n", &writer, &end);
-    const bool is_leftover = end != 0 && start.size() + end == name.size() && writer > 0;
-    if (is_leftover && kill(writer, 0) != 0 && errno == ESRCH)
-      unlink((directory + "/" + name).c_str());
+    int writer = 0;
+    unsigned number = 0;
+    std::sscanf(name.c_str() + start.size(), "%9d-%10u", &writer, &number);
+    const bool is_beside = writer > 0 && name == start + EndOfNameBeside(writer, number);
+    if (is_beside && IsLeftBehind(writer, number)) unlink((directory + "/" + name).c_str());
   }
 }
 
@@ -339,9 +355,8 @@ KXStatus PutInPlace(const std::string& beside, const std::string& host_path, con
 KXStatus ReplaceHostFile(const std::string& name, std::string_view content, const OpenFile* own) {
   // Nothing is allocated after the rename: a file that was replaced is never reported as failed.
   const std::string host_path = FollowLinks(name);
-  const std::filesystem::path replaced = host_path;
-  const std::string directory = replaced.has_parent_path() ? replaced.parent_path() : ".";
-  RemoveLeftovers(directory, replaced.filename());
+  const std::string directory = FolderOf(host_path);
+  RemoveLeftoversOf(host_path);
   std::string beside;
   KXStatus status = WriteBeside(host_path, content, &beside);
   if (status == 0) status = PutInPlace(beside, host_path, own);
@@ -374,6 +389,11 @@ KXStatus ReplaceOpenFile(const std::string& full_name, std::string_view content,
                          File* file) {
   const OpenFile own{file, flags};
   return ReplaceNamedFile(full_name, content, &own);
+}
+
+void RemoveLeftovers(const std::string& full_name) {
+  std::string host_path;
+  if (KXHostPath(full_name.c_str(), &host_path) == 0) RemoveLeftoversOf(FollowLinks(host_path));
 }
 
 }  // namespace kernel

@@ -119,6 +119,9 @@ uint64_t FileSize(KXFileHandle handle);
 // `file` is then the new one, from its start; nobody whom it keeps out gets in between.
 [[nodiscard]] KXStatus ReplaceOpenFile(const std::string& full_name, std::string_view content,
                                        uint32_t flags, File* file);
+// Removes what programs that were killed while they replaced the file have left beside it, as the
+// next one to replace it does.
+void RemoveLeftovers(const std::string& full_name);
 
 // The text with its line feeds written as CR LF, as text files hold them.
 std::string FileLines(std::string_view text);

@@ -275,12 +275,17 @@ TEST(File, InjectedFailuresLookLikeRealOnes) {
 TEST(File, ReplacingClearsAwayWhatKilledWritersLeft) {
   TestFolder folder;
   const std::string dead = "zel.ini.999999999-1.tmp";
+  // Of an earlier program that had the number of this one.
+  const std::string forerunner = "zel.ini." + std::to_string(getpid()) + "-4000000000.tmp";
   const std::string kept[] = {"zel.ini." + std::to_string(getppid()) + "-1.tmp", dead + ".bak",
-                              "other.ini.999999999-1.tmp"};
-  folder.Write(dead, "half");
+                              "zel.ini.999999999-01.tmp", "other.ini.999999999-1.tmp"};
   for (const std::string& name : kept) folder.Write(name, "half");
+  std::filesystem::create_symlink(folder.Path(kept[0]), folder.Path(dead));
+  folder.Write(forerunner, "half");
   ASSERT_EQ(kernel::ReplaceFile(folder.Path("zel.ini"), "new"), 0);
-  EXPECT_FALSE(folder.Has(dead));
+  for (const std::string& name : {dead, forerunner}) {
+    EXPECT_FALSE(std::filesystem::is_symlink(folder.Path(name)) || folder.Has(name)) << name;
+  }
   for (const std::string& name : kept) EXPECT_TRUE(folder.Has(name)) << name;
 }
 

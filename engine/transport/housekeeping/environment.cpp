@@ -174,6 +174,7 @@ KXStatus HKSInit() {
     std::lock_guard guard(TheState().building);
     if (HKSAcquireDataEnvironment() != nullptr) return 0;
     TheState().complaints.clear();  // the log may be another one by now
+    kernel::RemoveLeftovers(HKSServerConfigName());
     return BuildCurrent();
   });
 }

@@ -183,6 +183,13 @@ TEST(Environment, AppearsWithItsConfigurationAndGoesWithTheKernel) {
   EXPECT_EQ(HKSAcquireDataEnvironment(), nullptr);
 }
 
+TEST(Environment, ClearsAwayWhatAServerLeftThatWasKilledInASave) {
+  TestInstallation installation;
+  installation.folder.Write("kxwserve.ini.999999999-1.tmp", "half");
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_FALSE(installation.folder.Has("kxwserve.ini.999999999-1.tmp"));
+}
+
 // Clients know what they hold by the key alone.
 TEST(Environment, HasAKeyOfItsOwnHoweverFastTheNextIsBuilt) {
   TestInstallation installation;
