@@ -194,12 +194,15 @@ TEST_F(Program, TheFirstLetterOfAVisitBeginsANewSearch) {
 
 TEST_F(Program, WhatIsTypedBehindASearchWithoutResultIsTheNextSearch) {
   Session(TestInstallation(), [](Operator& person) {
-    person.Press("Ctrl+S");
-    for (const char* line : {"zzzz", "sample bakery, anytown"}) {
-      person.Type(line);
+    for (const char* engine : {"Ctrl+T", "Ctrl+S"}) {
+      person.Press(engine);
+      person.Type("zzzz");
       person.Press("Return");
-      QTest::qWait(zelfind::kTimeToLook);
+      person.Type("sample bakery, anytown");
+      EXPECT_EQ(person.SearchText(), "sample bakery, anytown") << engine;
     }
+    person.Press("Return");
+    EXPECT_TRUE(Operator::Await([&] { return !person.Address().empty(); }));
     EXPECT_THAT(person.Address(), HasSubstr("Sample Bakery"));
   });
 }

@@ -37,7 +37,7 @@ class TypeAhead {
   // A second Enter, which came before anybody could see what the first would bring. It accepts an
   // address, as it would a moment later, but chooses from no list.
   void HoldBehindSecondEnter() { is_holding_ = ends_in_second_enter_ = true; }
-  bool IsHolding() const { return is_holding_; }
+  bool HoldsKeys() const { return is_holding_ && !keys_.empty(); }
   bool EndsInSecondEnter() const { return keys_.empty() && ends_in_second_enter_; }
 
   // A question comes up by itself, perhaps in the middle of a word.

@@ -60,8 +60,9 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   RememberFirstText(state);
   const bool showed_address = std::exchange(shows_address_, state.HasFinalAddress());
   const bool is_accepted = shows_address_ && !showed_address && type_ahead_.EndsInSecondEnter();
+  // Where nothing matches, what comes after that is the next search.
   const bool has_no_list =
-      enter == EarlyEnter::kChoseNothing || (state.NothingMatches() && type_ahead_.IsHolding());
+      state.NothingMatches() ? type_ahead_.HoldsKeys() : enter == EarlyEnter::kChoseNothing;
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
   if (shows_address_ && showed_address) {
     type_ahead_.Drop();
