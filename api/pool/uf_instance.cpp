@@ -161,6 +161,7 @@ KXStatus CUfInstance::OfferDataMaps(std::shared_ptr<const HKCDataDetails>* detai
 }
 
 std::vector<kernel::ReportedError> CUfInstance::Faults(KXStatus result) {
+  if (transport_->InProcess()) return {};  // it has reported them to the caller's own log
   UFHandles handles{Framework()};
   if (UFDispatch(handles) != 0) return {};
   HKCGetFaults request{handles.housekeeping, result};

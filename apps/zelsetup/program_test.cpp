@@ -338,7 +338,7 @@ TEST_F(SetupProgram, WithoutDataMappingsItOpensOnTheDatasetManager) {
   Session([this](Administrator& person) {
     EXPECT_EQ(person.Selected(), "Dataset Manager");
     EXPECT_FALSE(person.window.Action(cmd::kLayoutManager)->isEnabled());
-    EXPECT_THAT(answers_.asked, ElementsAre("Cannot find any configured countries",
+    EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("Cannot find any configured countries"),
                                             HasSubstr("no data mappings configured")));
   });
 }

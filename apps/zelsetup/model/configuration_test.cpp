@@ -641,7 +641,9 @@ TEST_F(Editing, AnEmptyOrGarbledFileHasNoCountriesAndLosesNothing) {
     copy_.SetText(file);
     TestEditor editor;
     ASSERT_EQ(editor.Open(), kNoCountries);
-    EXPECT_THAT(editor.told, ElementsAre("Cannot find any configured countries"));
+    EXPECT_THAT(editor.told,
+                ElementsAre(AllOf(StartsWith("Cannot find any configured countries"),
+                                  HasSubstr("(InstalledData is incorrect or missing: '')"))));
     EXPECT_EQ(editor.model.Save(), 0);
     EXPECT_THAT(copy_.Text(), StartsWith(file));
   }

@@ -24,6 +24,15 @@ KXStatus Restate(KXStatus status, gui::TextId context) {
   return CErrorLog::Instance().Report(status, gui::Text(context));
 }
 
+// What the engine has found wrong with the installed data first, such as a file without any.
+std::string CauseOfMissingData(HKCClient* client) {
+  HKCGetFaults request{client};
+  HKCDispatch(request);
+  if (request.faults.empty()) return {};
+  const auto& [code, detail] = request.faults.front();
+  return "\n\n" + gui::Text(text::kCauseOfFailure, KXErrorText(code) + (" (" + detail + ")"));
+}
+
 void ShowServerInDetails(const std::string& server) {
   const std::string heading = gui::Text(text::kServerDetail);
   CAppCommon::Instance().SetDetail(heading, heading, server.c_str());
@@ -61,7 +70,7 @@ KXStatus CCfgConfiguration::Open(const std::string& program_file) {
   RETURN_IF_ERROR(RefreshDataMaps());
   if (data_sets_.empty()) {
     Restate(kNoCountries, text::kNoConfiguredCountries);
-    Warn(gui::Text(text::kNoConfiguredCountries));
+    Warn(gui::Text(text::kNoConfiguredCountries) + CauseOfMissingData(remote_.Client()));
     return kNoCountries;
   }
   CErrorLog::Instance().Clear();

@@ -170,8 +170,7 @@ KXStatus HKCClient::Tell(Message code, const ByteWriter& request) const {
 
 std::vector<kernel::ReportedError> HKCClient::Faults(KXStatus result) const {
   std::vector<kernel::ReportedError> faults;
-  const bool is_elsewhere = !connection_->InProcess() && connection_->Connected();
-  if (!is_elsewhere) return faults;
+  if (!connection_->Connected()) return faults;
   const KXErrorSuppression the_caller_has_an_error_to_report;
   ByteWriter request;
   request.U16(kFaults);

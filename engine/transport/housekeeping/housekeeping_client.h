@@ -107,10 +107,9 @@ struct HKCReplaceDataMaps {
 };
 [[nodiscard]] KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
 
-// What a server elsewhere has reported of the request that gave this result, if that was the last
-// one to fail. A result is only a code, and does not say which file is damaged. Without one: what
-// is wrong with the installed data. Nothing from a server in this process, whose log is the
-// caller's own, and from older ones.
+// What the server has reported of the request that gave this result, if that was the last one to
+// fail. A result is only a code, and does not say which file is damaged. Without one: what is wrong
+// with the installed data. Nothing from older servers.
 struct HKCGetFaults {
   HKCClient* client = nullptr;
   KXStatus result = 0;
