@@ -65,6 +65,7 @@ enum class WordKind : uint8_t {
   kMoved,          // moved to 17 Mill Road
   kAt,             // now at Dale View, moved to 17 Mill Road
   kFormer,         // was 17 Mill Road: such a note has an old address
+  kElsewhere,      // bill to 17 Mill Road: such a note has somebody else's address
   kOr,             // 14 or 16 Mill Road
   kAttention,      // FAO John Sample
   kContact,        // Tel. 01234 567890
@@ -121,6 +122,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kMoved, "Moved"},
     {WordKind::kAt, "At"},
     {WordKind::kFormer, "Former"},
+    {WordKind::kElsewhere, "Elsewhere"},
     {WordKind::kOr, "Or"},
     {WordKind::kNot, "Not"},
     {WordKind::kCorrected, "Corrected"},

@@ -47,8 +47,8 @@ ColumnUse UseOfAny(std::string_view cell, ColumnUse use, const RowSoFar& row) {
   const ListCountry& country = words.Country();
   // "Mill Hospital | Hauptstr. 5" in the columns for a street and its number
   if (use == kPremise && country.number_follows_street && words.IsHouseInStreet(cell)) return kLine;
-  // "Mill Motors Ltd | 14 High Street" and "Villa 31 Mill Court | 14 High Street" in the columns for
-  // a street and its village
+  // "Mill Motors Ltd | 14 High Street" and "Villa 31 Mill Court | 14 High Street" in the columns
+  // for a street and its village
   const bool is_no_road =
       use == kRoad && !words.Streets().HasType(cell) &&
       (words.NamesFirm(cell) || words.Has(settings::WordKind::kUnit, FirstWord(cell)));

@@ -19,9 +19,8 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/misspellings.h"
-#include "tools/lldbuild/list/name_likeness.h"
+#include "tools/lldbuild/list/note_doubts.h"
 #include "tools/lldbuild/list/notes.h"
-#include "tools/lldbuild/list/other_house.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
@@ -164,7 +163,6 @@ class ListConverter {
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
   static std::string WhatIsMissing(const ListedAddress& address);
-  void DoubtNotes(ListedAddress& address) const;
   void AddLine(AddressRow& row, std::string& text);
 
   std::vector<std::string>& RemarksOn(Concern concern) {
@@ -457,71 +455,16 @@ std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
   return text + "; " + address.owner + " stands in a column without use";
 }
 
-// What was lost, or stands in columns without use, may tell another house.
-void ListConverter::DoubtNotes(ListedAddress& address) const {
-  const std::string& village = address.locality;  // "14 Mill Road, Hopton | Ashby"
-  const bool has_other_place = country_.village.empty() && !village.empty() &&
-                               !words_.NamesHouse(village) && !words_.NamesFirm(village) &&
-                               !words_.Streets().IsEstate(village);
-  if (has_other_place) address.doubt = "it may lie in " + village;
-  std::vector<std::string> notes = address.remarks;
-  for (const auto& [lost, why] : address.losses) {
-    notes.push_back(lost);
-    std::string_view number = lost;  // "no 42" behind "14 Mill Road", and "no. 42" behind "Plot 7"
-    const std::string_view sign = kernel::TakeWord(number);
-    const bool may_deny =
-        kernel::IsDigit(kernel::CharAt(number, 0)) &&
-        (kernel::EqualNoCase(sign, "no") ||
-         (!address.plot.empty() && words_.Has(settings::WordKind::kNumber, sign)));
-    const bool may_correct =  // "no - Ashby" and "moet zijn Dassendam"
-        HasOwnCapitals(number) && (words_.Has(settings::WordKind::kNothing, sign) ||
-                                   words_.Has(settings::WordKind::kCorrected, sign));
-    if ((may_deny || may_correct) && address.doubt.empty()) {
-      address.doubt = lost + " may be meant as well";
-    }
-    if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
-    constexpr int kMostDifference = 25;
-    const bool may_correct_street =  // "52 Durham Drive (Durum)"
-        number.empty() && sign.size() > 3 && !kernel::HasDigit(sign) &&
-        kernel::AnyWord(address.street, [sign = sign](std::string_view word) {
-          return !kernel::EqualNoCase(word, sign) && DifferenceOf(word, sign) <= kMostDifference;
-        });
-    if (may_correct_street) address.doubt = lost + " may be its street";
-  }
-  for (const std::string& remark : address.remarks) {
-    const bool has_number =  // "Unit 6 Mill Road | the brick units, no 11", but "key at no 11"
-        address.number.empty() &&
-        std::ranges::any_of(kernel::Split(remark, ','), [this](std::string_view part) {
-          part = kernel::Trim(part);
-          return words_.Has(settings::WordKind::kNumber, kernel::TakeWord(part)) &&
-                 kernel::IsDigit(kernel::CharAt(part, 0));
-        });
-    if (has_number) address.doubt = remark + " may have its number";
-    const bool may_be_street =  // "Mill Road | Ann Orr 14", but "long lane"
-        words_.Streets().IsRoad(remark) && !kernel::HasDigit(remark) && HasOwnCapitals(remark) &&
-        !address.street.empty() && !words_.Streets().HasType(address.street);
-    if (may_be_street) address.doubt = remark + " may be its street";
-  }
-  for (const std::string& note : notes) {
-    if (TellsOtherHouse(note, words_,
-                        {address.number, address.street, address.town, address.postcode})) {
-      address.doubt = note + " may be meant as well";
-    } else if (TellsNobodyIsThere(note, words_)) {
-      address.doubt = "nobody is there: " + note;
-    }
-  }
-}
-
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const std::string line = SetLineOf(row.address, words_);
   ListedAddress& address = row.address;
-  DoubtNotes(address);
+  DoubtNotes(words_, address);
   std::vector<std::string> all;
   for (const auto& [lost, why] : address.losses) all.push_back(lost + " to nothing, as " + why);
   const bool has_place =  // "14 High Street, AB1 2CD"
       kernel::HasAlnum(address.town) ||
       (country_.IsSurelyOwn(address.postcode) && !country_.number_follows_street &&
-       !address.number.empty() && words_.MayEndName(kernel::LastWord(address.street)));
+       !address.number.empty() && words_.Streets().HasType(address.street));
   const bool is_short =  // unless other rows have told
       !address.short_town.empty() && address.town.size() <= address.short_town.size();
   std::string reason = !address.country.empty() ? "it lies in " + address.country

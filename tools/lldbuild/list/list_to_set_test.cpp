@@ -1561,6 +1561,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
                       "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
                       "Val Lee,76 Mill Road,,Wexcombe,,to daughter's: 9 Dale Road\n"
+                      "Roy Lee,94 Mill Road,,Wexcombe,,\"c/o son, 9 Dale Road, Ashby\"\n"
+                      "Bea Lee,96 Mill Road,,Wexcombe,,\"bill to son, 9 Dale Road, Ashby\"\n"
                       "Hal Lee,92 Mill Road,,Wexcombe,,\"old address, since May at 9 Dale Road\"\n"
                       "Dot Lee,80 Mill Road,,Wexcombe,,\"into Dale Home, Ashby, since May\"\n"
                       "Ken Lee,82 Mill Road,,Wexcombe no - Ashby,,\n"
@@ -1586,6 +1588,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:54\n"
             "L21:Wexcombe; S11:Mill^Road; P11:80\n"
             "L21:Wexcombe; S11:Mill^Road; P11:70\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:96\n"
             "L21:Wexcombe; S11:Mill^Road; P11:62\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
@@ -1742,7 +1745,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "2 mls out the airport rd", "says more than the name of a street"},
       {"LPG", "100234 Mill Rd", "100234 is no number of a house"},
       {"LPG", "14 Kingsway the last house", "nothing tells where its street ends"},
-      {"LPG", "\"1 The Mews, Mill Court bill to 6 High St\"", "High St may be meant as well"},
+      {"LPG", "\"1 The Mews, Mill Court bill to 6 High St\"", "nothing tells which house it is"},
       {"CAN", "\"RR 3, Apt 5\"", "nothing tells which house it is"},
       {"LPG", "\"Dale Cottage, Mill Rd, bill to 5 High St\"", "5 High St may be meant as well"},
       {"LPG", "\"Dale Cottage, Mill Lane, 14 High St\"", "nothing tells which is its street"},

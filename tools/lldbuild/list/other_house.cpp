@@ -73,13 +73,15 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
           words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
 }
 
-// "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor "Ann Sample, 9 Mill Lane"
+// "he's at 9 Mill Lane" and "c/o Ann, 9 Mill Lane", but neither "Flat 9 Mill Court" nor "bill to
+// Ann, 9 Mill Lane"
 bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
   constexpr WordKind kCounted[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot,
                                    WordKind::kBuilding};
-  const std::string_view text = number.text, behind = number.behind;
+  const std::string_view text = number.text,
+                         behind = number.behind.substr(0, number.behind.find_first_of(kEndsOfPart));
   const std::string_view between(number.before.end(), text.begin());
-  return !number.before.empty() && (between == " " || between == " - ") &&
+  return !number.before.empty() && (between == " " || between == " - " || between == ", ") &&
          text.end() + 1 == number.next.begin() && kernel::IsAlnum(kernel::CharAt(number.next, 0)) &&
          !BeginsSmall(behind) &&
          std::ranges::none_of(kCounted,
@@ -121,7 +123,7 @@ class OtherHouse {
  private:
   // "Markt 17, 99999 Musterdorf" and "Sampleton 3999", but "PO Box 3999"
   bool HasOtherPostcode(const NoteWord& word) const {
-    if (is_known_ || is_remark_ || own_code_.empty()) return false;
+    if (is_known_ || is_elsewhere_ || own_code_.empty()) return false;
     const ListCountry& country = words_.Country();
     const std::string_view both = word.WithNext();
     if (country.HasLetters()) {  // but "2 x 47kg" has none, and "AB1 2CD" alone names no place
@@ -217,9 +219,10 @@ class OtherHouse {
              (!is_known_ && IsInOtherStreet(number));
     }
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
+    const bool may_be_own = !is_known_ && !is_elsewhere_;
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
-           (!is_known_ && (HasOwnStreet(number, words_) || FollowsOwnStreet(before))) ||
-           ((is_dated_ || !(is_known_ || is_remark_)) && words_.Country().number_follows_street &&
+           (may_be_own && (HasOwnStreet(number, words_) || FollowsOwnStreet(before))) ||
+           ((is_dated_ || may_be_own) && words_.Country().number_follows_street &&
             words_.Streets().HasType(before));
   }
 
@@ -280,7 +283,7 @@ class OtherHouse {
         is_month && word.before.size() > 0 && !words_.Has(WordKind::kFormer, word.before);
     is_known_ = (is_known_ && !tells_since) || (has(WordKind::kFormer) && !begins) ||
                 has(WordKind::kBeside);
-    is_remark_ |= has(WordKind::kRemark) && !has(WordKind::kMoved) && !has(WordKind::kNow);
+    is_elsewhere_ |= has(WordKind::kElsewhere);
   }
 
   const CountryWords& words_;
@@ -288,7 +291,7 @@ class OtherHouse {
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool has_moved_ = false;
   bool is_dated_ = false;        // "since 1/11"
-  bool is_remark_ = false;       // "invoice to 3 High Street"
+  bool is_elsewhere_ = false;    // "bill to 3 High Street"
   bool has_other_name_ = false;  // "Hillside not"
   bool is_known_ = false;        // "was 3 High Street" and "key at 3 High Street"
 };
