@@ -139,10 +139,11 @@ bool PlaceReader::MayEndWithTown() const {
       words_.Streets().IsRoad(end) ||
       (words_.Streets().HasType(end) && !(has_letters && list_.IsEmpty()));
   const bool may_be_town = parts_.back().use == ColumnUse::kLine && !is_street;
-  const bool is_house =  // "14 High Street", "Flat 3" and "No 14"
+  const bool is_house =  // "14 High Street", "Flat 3", "No 14" and "House 14"
       kernel::IsDigit(end[0]) ||
       (kernel::HasDigit(end) &&
-       (words_.NamesPart(end) || words_.Has(settings::WordKind::kNumber, FirstWord(end))));
+       (words_.NamesPart(end) || words_.Has(settings::WordKind::kNumber, FirstWord(end)) ||
+        words_.Has(settings::WordKind::kBuilding, FirstWord(end))));
   return !is_house && (may_be_town || KnowsTown(end));
 }
 

@@ -291,6 +291,11 @@ void RowNames::DoubtNumbers() {
   if (point < number.size() && kernel::IsDigit(kernel::CharAt(number, point + 1))) {
     address_.doubt = address_.number + " is no number of a house";
   }
+  const bool is_beside =  // "11, 11a High Street"
+      !unit.empty() && unit.size() + 1 == number.size() && number.starts_with(unit);
+  if (is_beside && kernel::IsAnyLetter(number.back())) {
+    address_.doubt = std::string(unit) + ", " + address_.number + " may be several houses";
+  }
   const std::string_view last = unit.substr(std::min(unit.find('/'), unit.size()));
   if (kernel::IsAnyLetter(kernel::CharAt(last, 1)) && kernel::HasDigit(last)) {  // "U2/U3"
     address_.doubt = address_.unit + " may be several flats";
