@@ -132,7 +132,8 @@ class OtherHouse {
              kernel::Upper(both) == both;
     }
     const std::string code = country.PostcodeOf(word.text);
-    const std::string_view town = country.number_follows_street ? word.next : word.before;
+    const bool is_behind = country.number_follows_street && !word.next.empty();
+    const std::string_view town = is_behind ? word.next : word.before;
     return !code.empty() && code != own_code_ && !IsYear(code) &&
            kernel::IsAnyLetter(kernel::CharAt(town, 0)) && !BeginsSmall(town) &&
            !words_.Boxes().Has(town) && !kernel::HasDigit(word.next);
