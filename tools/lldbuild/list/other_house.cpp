@@ -159,11 +159,10 @@ class OtherHouse {
         word.is_asked && words_.Has(WordKind::kType, word.text);
     if (is_name || is_street) return !BeginsSmall(word.text);
     // "or Church St" and "or Dale Cottage", but "or Ann"
-    const std::string_view other =
-        words_.Country().number_follows_street
-            ? word.next
-            : word.behind.substr(0, words_.Streets().EndWithin(word.behind));
     const StreetNames& streets = words_.Streets();
+    const bool is_one_word = words_.Country().number_follows_street && streets.HasType(word.next);
+    const std::string_view other =
+        is_one_word ? word.next : word.behind.substr(0, streets.EndWithin(word.behind));
     const bool corrects_street =  // "its Main St" beside "Main Road"
         (words_.Has(WordKind::kCorrected, word.text) || words_.Has(WordKind::kNow, word.text)) &&
         kernel::IsAnyLetter(kernel::CharAt(other, 0)) && streets.HasType(other) &&
