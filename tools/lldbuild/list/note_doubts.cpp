@@ -67,10 +67,13 @@ void DoubtNotes(const CountryWords& words, ListedAddress& address) {
                                !words.Streets().IsEstate(village);
   if (has_other_place) address.doubt = "it may lie in " + village;
   std::vector<std::string> notes = address.remarks;
+  std::vector<std::string> lost;  // "moved 2014 - 6 Barrington Gate" was taken for two notes
   for (const ListedAddress::Loss& loss : address.losses) {
     DoubtLoss(loss.text, words, address);
     notes.push_back(loss.text);
+    if (kernel::HasLetter(loss.text)) lost.push_back(loss.text);
   }
+  if (lost.size() > 1) notes.push_back(kernel::Join(lost, " - "));
   for (const std::string& remark : address.remarks) DoubtRemark(remark, words, address);
   const OwnHouse own = {address.number, address.street, address.town, address.postcode};
   for (const std::string& note : notes) {
