@@ -59,6 +59,7 @@ void ListNames::Learn(const ListedAddress& address) {
   firms_ += address.is_firms ? 1 : 0;
   if (!address.town.empty()) {
     ++(kernel::Lower(address.town) == address.town ? small_towns_ : other_towns_);
+    capital_towns_ += kernel::Upper(address.town) == address.town ? 1 : 0;
   }
   ++codes_[address.postcode];
   half_codes_ += !address.postcode.empty() && kernel::AreDigits(address.postcode) ? 1 : 0;
@@ -217,8 +218,9 @@ void ListNames::SortBehindStreet(const CountryWords& words, ListedAddress& addre
       AppendPart(address.locality, name);
     } else {
       address.unknown = name;
-      if (MayBeVillage(name, words)) return AppendPart(address.locality, name);
-      address.LoseNote(name);
+      if (!MayBeVillage(name, words)) return address.LoseNote(name);
+      AppendPart(address.locality, name);
+      address.guesses.push_back("no village to " + std::string(name) + ", which ends the address");
     }
   });
 }

@@ -29,6 +29,8 @@ class ListNames {
   bool IsOfPersons() const { return persons_ > 10 * firms_; }
   // Whether most of the towns are written in small letters, which tell no note then.
   bool HasSmallTowns() const { return small_towns_ > other_towns_; }
+  // Whether most are written in capitals, so that "ELY" is short for nothing.
+  bool HasTownsInCapitals() const { return 2 * capital_towns_ > small_towns_ + other_towns_; }
   // How many rows have the postcode.
   int RowsOfCode(std::string_view postcode) const;
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
@@ -63,6 +65,7 @@ class ListNames {
 
   int rows_ = 0, persons_ = 0, firms_ = 0;
   int small_towns_ = 0, other_towns_ = 0, half_codes_ = 0;  // rows
+  int capital_towns_ = 0;                                   // of the others
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::map<std::string, int> places_;    // towns, and villages that are surely ones

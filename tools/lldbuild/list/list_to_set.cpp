@@ -348,8 +348,8 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
   constexpr std::ptrdiff_t kFewLetters = 3;
   const bool is_short =  // "14 Mill Road | TA", and "T.A."
-      kernel::Upper(address.town) == address.town && HasOwnCapitals(others) &&
-      kernel::HasLetter(address.town) &&
+      !names.HasTownsInCapitals() && kernel::Upper(address.town) == address.town &&
+      HasOwnCapitals(others) && kernel::HasLetter(address.town) &&
       std::ranges::count_if(address.town, kernel::IsAnyLetter) <= kFewLetters;
   if (is_short) address.short_town = address.town;
   // Name and address may have changed places, but many rows have the same round.
@@ -465,8 +465,9 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
       kernel::HasAlnum(address.town) ||
       (country_.IsSurelyOwn(address.postcode) && !country_.number_follows_street &&
        !address.number.empty() && words_.Streets().HasType(address.street));
-  const bool is_short =  // unless other rows have told
-      !address.short_town.empty() && address.town.size() <= address.short_town.size();
+  const bool is_short =  // unless other rows have told, as by "Ely" for "ELY"
+      !address.short_town.empty() && address.town.size() <= address.short_town.size() &&
+      !kinds_.front().spellings.Has(address.town, "");
   std::string reason = !address.country.empty() ? "it lies in " + address.country
                        : !has_place             ? "it has no town"
                        : HasNoVowel(address.town) || is_short

@@ -1597,6 +1597,18 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                                      HasSubstr("no house to The Plough Inn")}));
 }
 
+TEST_F(List, KnowsShortTownsFromShortForms) {
+  EXPECT_EQ(Addresses("Address,Town\n9 Mill Road,ELY\n9 Quay Road,WEXCOMBE\n9 Dale Road,ASHBY\n"),
+            "L21:Ely; S11:Mill^Road; P11:9\n"
+            "L21:Wexcombe; S11:Quay^Road; P11:9\n"
+            "L21:Ashby; S11:Dale^Road; P11:9\n");
+  EXPECT_EQ(Addresses("Address,Town\n9 Mill Road,ELY\n9 Quay Road,Ely\n9 Dale Road,Ashby\n"
+                      "9 Main Road,TA\n"),
+            "L21:Ely; S11:Mill^Road; P11:9\n"
+            "L21:Ely; S11:Quay^Road; P11:9\n"
+            "L21:Ashby; S11:Dale^Road; P11:9\n");
+}
+
 TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
   EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Postcode\n"
                       "Ann Lee,Lock-up 9,Mill Road,Wexcombe,AB1 2CD\n"

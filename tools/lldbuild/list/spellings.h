@@ -26,6 +26,9 @@ class Spellings {
   void Note(const std::string& name, std::string_view place) {
     ++counts_[KeyOf(name, place)][name];
   }
+  bool Has(const std::string& name, std::string_view place) const {
+    return counts_.contains(KeyOf(name, place));
+  }
   // As most rows have it.
   const std::string& Best(const std::string& name, std::string_view place) const;
 
