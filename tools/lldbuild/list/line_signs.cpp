@@ -66,8 +66,9 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
     if (line[at] == '.' && has_blank && !words.Country().number_follows_street) {
       constexpr size_t kLongestShortForm = 4;  // "Manby. Blue door", but "14 Cres. West"
       const std::string_view last = kernel::LastWord(before);
-      const bool ends_sentence =
-          last.size() > kLongestShortForm && std::ranges::all_of(last, kernel::IsAnyLetter);
+      const bool ends_sentence =  // unlike "14 Alexr. Street"
+          last.size() > kLongestShortForm && std::ranges::all_of(last, kernel::IsAnyLetter) &&
+          !words.Has(settings::WordKind::kType, FirstWord(line.substr(at + 2)));
       if (ends_sentence || EndsWithStreet(before, line.substr(at + 2), words)) parted[at] = ',';
     } else if (kernel::IsAmong(line[at], "-/") && has_blank && before.ends_with(' ')) {
       const std::string_view text = before.substr(0, at - 1), behind = line.substr(at + 2);

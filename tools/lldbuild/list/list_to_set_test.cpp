@@ -618,6 +618,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NLD", "Kerkstr. 5 Hopdorp", "L22:Hopdorp; S11:Kerkstraat; P11:5"},
       {"LPG", "\"3 Mill House, 7 Watergate\"", "S11:Watergate; P11:7; P12:3 Mill House"},
       {"NLD", "Kerkstr. 5 - 14e verdieping", "S11:Kerkstraat; P11:5"},
+      {"LPG", "14 Alexr. Street", "S11:Alexr.^Street; P11:14"},
+      {"LPG", "14 Mill Road (No Junk Mail)", "S11:Mill^Road; P11:14"},
       {"DEU", "\"Altdorf, Hauptstr. 5\"", "L22:Altdorf; S11:Hauptstraße; P11:5"},
       {"NZL", "\"9 School Rd, Hopton\"", "L31:Hopton; S21:School^Road; P11:9"},
       {"LPG", "\"9 Mill Rd, Hopton. Key safe 4471\"", "L31:Hopton; S11:Mill^Road; P11:9"},
@@ -1595,6 +1597,30 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                                      HasSubstr("to 5 High Street may be meant as well"),
                                      HasSubstr("lies in New Zealand"),
                                      HasSubstr("no house to The Plough Inn")}));
+}
+
+TEST_F(List, KeepsTheHouseBesideNotesOfOtherThings) {
+  struct Case {
+    const char *data_set, *columns, *address, *notes;
+  };
+  const Case kCases[] = {
+      {"LPG", "Name,Notes,Address,Town,Postcode", "9 Mill Road,Wexcombe,AB1 2CD",
+       "to pay 14|at 9|in Ward 5|In Garage|from Dale Agency|code is 1471|or 01234 567890|no 11 "
+       "bus"},
+      {"AUS", "Name,Notes,Address,Suburb,Postcode", "9 Mill Road,Wexcombe,3999",
+       "Alarm 3998|Member 3998"},
+      {"DEU", "Name,Notiz,Straße,Ort,PLZ", "Hauptstr. 9,Musterstadt,99999",
+       "nach 17 Uhr|Im Hof links|Eltern: Marktallee 3|Parkplatz 5|oder 0171 1234567"},
+      {"NLD", "Naam,Notitie,Adres,Plaats,Postcode", "Plaats 9,Voorbeeld,9999 XA",
+       "contact opgenomen 3-5|zus van Piet: Marktplein 5"},
+  };
+  for (const auto& [data_set, columns, address, notes] : kCases) {
+    for (const std::string_view note : kernel::Split(notes, '|')) {
+      const std::string list =
+          std::string(columns).append("\nAnn Orr,").append(note).append(",").append(address);
+      EXPECT_THAT(Addresses(list + "\n", data_set), HasSubstr("P11:9")) << list;
+    }
+  }
 }
 
 TEST_F(List, KnowsShortTownsFromShortForms) {

@@ -25,9 +25,10 @@ void DoubtLoss(const std::string& lost, const CountryWords& words, ListedAddress
   const bool may_deny = kernel::IsDigit(kernel::CharAt(behind, 0)) &&
                         (kernel::EqualNoCase(first, "no") ||
                          (!address.plot.empty() && words.Has(WordKind::kNumber, first)));
-  const bool may_correct =  // "no - Ashby" and "moet zijn Dassendam"
-      HasOwnCapitals(behind) &&
-      (words.Has(WordKind::kNothing, first) || words.Has(WordKind::kCorrected, first));
+  const bool may_correct =       // "no - Ashby" and "moet zijn Dassendam"
+      HasOwnCapitals(behind) &&  // but "No Junk Mail"
+      ((words.Has(WordKind::kNothing, first) && behind.starts_with('-')) ||
+       words.Has(WordKind::kCorrected, first));
   if ((may_deny || may_correct) && address.doubt.empty()) {
     address.doubt = lost + " may be meant as well";
   }
@@ -46,9 +47,9 @@ void DoubtRemark(const std::string& remark, const CountryWords& words, ListedAdd
   const auto is_number = [&](std::string_view part) {
     part = kernel::Trim(part);
     return words.Has(WordKind::kNumber, kernel::TakeWord(part)) &&
-           kernel::IsDigit(kernel::CharAt(part, 0));
+           kernel::IsDigit(kernel::CharAt(part, 0)) && part.find(' ') == part.npos;
   };
-  // "Unit 6 Mill Road | the brick units, no 11", but "key at no 11"
+  // "Unit 6 Mill Road | the brick units, no 11", but neither "key at no 11" nor "no 11 bus"
   const bool has_number =
       address.number.empty() && std::ranges::any_of(kernel::Split(remark, ','), is_number);
   if (has_number) address.doubt = remark + " may have its number";
@@ -63,6 +64,7 @@ void DoubtRemark(const std::string& remark, const CountryWords& words, ListedAdd
 void DoubtNotes(const CountryWords& words, ListedAddress& address) {
   const std::string& village = address.locality;  // "14 Mill Road, Hopton | Ashby"
   const bool has_other_place = words.Country().village.empty() && !village.empty() &&
+                               !words.Country().IsSurelyOwn(address.postcode) &&
                                !words.NamesHouse(village) && !words.NamesFirm(village) &&
                                !words.Streets().IsEstate(village);
   if (has_other_place) address.doubt = "it may lie in " + village;

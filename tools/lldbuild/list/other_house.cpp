@@ -81,7 +81,8 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
   const std::string_view text = number.text,
                          behind = number.behind.substr(0, number.behind.find_first_of(kEndsOfPart));
   const std::string_view between(number.before.end(), text.begin());
-  return !number.before.empty() && (between == " " || between == " - " || between == ", ") &&
+  return !number.before.empty() &&
+         (between == " " || between == " - " || between == ", " || between == ": ") &&
          text.end() + 1 == number.next.begin() && kernel::IsAlnum(kernel::CharAt(number.next, 0)) &&
          !BeginsSmall(behind) &&
          std::ranges::none_of(kCounted,
@@ -131,9 +132,9 @@ class OtherHouse {
       return !word.before.empty() && !code.empty() && code != own_code_ &&
              kernel::Upper(both) == both;
     }
+    if (!country.number_follows_street) return false;  // "Alarm 3999"
     const std::string code = country.PostcodeOf(word.text);
-    const bool is_behind = country.number_follows_street && !word.next.empty();
-    const std::string_view town = is_behind ? word.next : word.before;
+    const std::string_view town = word.next.empty() ? word.before : word.next;
     return !code.empty() && code != own_code_ && !IsYear(code) &&
            kernel::IsAnyLetter(kernel::CharAt(town, 0)) && !BeginsSmall(town) &&
            !words_.Boxes().Has(town) && !kernel::HasDigit(word.next);
@@ -151,8 +152,10 @@ class OtherHouse {
         has_moved_ && words_.Has(WordKind::kNow, word.before) && !BeginsSmall(word.text);
     if (tells_address || tells_name) return true;
     const std::string_view home = word.behind.substr(0, word.behind.find_first_of(kEndsOfPart));
-    const bool is_home =  // "into Dale View Home since May"
+    const bool is_home =                            // "into Dale View Home since May"
+        !words_.Country().number_follows_street &&  // "im Hof links"
         word.before.empty() && words_.Has(WordKind::kAt, word.text) &&
+        !words_.Has(WordKind::kFormer, word.text) && home.find(' ') != home.npos &&
         (words_.NamesHouse(home) || words_.NamesFirm(home)) && !BeginsSmall(home);
     if (is_home) return true;
     const bool is_street =  // "Oak Drive? Oaklands?"
@@ -218,6 +221,9 @@ class OtherHouse {
       return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before) ||
              (!is_known_ && IsInOtherStreet(number));
     }
+    const bool is_count =  // "code is 1471", but "owner now at 9 Mill Lane"
+        is_elsewhere_ && number.next.empty() && !words_.Streets().HasType(before);
+    if (is_count) return false;
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
     const bool may_be_own = !is_known_ && !is_elsewhere_;
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
@@ -267,10 +273,8 @@ class OtherHouse {
     const bool begins =  // "from March: 14 High Street" and "from 1 Feb: 14 High Street"
         has(WordKind::kAt) && has(WordKind::kFormer) && BeginsWithDate(word.behind);
     has_moved_ |= has(WordKind::kMoved);
-    const bool begins_with_to =
-        word.before.empty() && has(WordKind::kAt) && !has(WordKind::kFormer);
-    is_told_ = tells_now || begins_with_and || begins_with_to || is_choice || begins ||
-               has(WordKind::kMoved) || (is_told_ && (is_now_ || !has(WordKind::kFormer)));
+    is_told_ = tells_now || begins_with_and || is_choice || begins || has(WordKind::kMoved) ||
+               (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     // "ab 1.11. Marktallee 33" and "seit Juli: Marktallee 33", but "bis 1.11." the other was meant
     const bool is_day = kernel::IsDigit(kernel::CharAt(word.text, 0)) &&
                         (word.text.find_first_of("./-") != word.text.npos || IsYear(word.text));

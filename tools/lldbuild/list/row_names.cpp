@@ -260,8 +260,12 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 // "Geislingen a.K.". Two whole words are rather a home or a farm.
 bool RowNames::MayBeDistrict(std::string_view name) const {
   const char second = kernel::CharAt(name, kernel::WordEnd(name, 0) + 1);
-  return country_.house.empty() && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
-         HasOwnCapitals(name) && kernel::ToLower(second) == second && !kernel::HasDigit(name) &&
+  const bool is_persons = std::ranges::any_of(address_.remarks, [name](std::string_view remark) {
+    return kernel::AnyWord(remark, [name](auto word) { return kernel::EqualNoCase(word, name); });
+  });
+  return !list_.IsEmpty() && !is_persons && country_.house.empty() &&
+         country_.postcodes_of == ListCountry::Postcodes::kStreets && HasOwnCapitals(name) &&
+         kernel::ToLower(second) == second && !kernel::HasDigit(name) &&
          KindOfPlace(name, words_) == PlaceKind::kPlace && !words_.NamesFirm(name) &&
          !NamesHouse(name) && !words_.NamesPart(name) && !words_.Has(WordKind::kRemark, name);
 }

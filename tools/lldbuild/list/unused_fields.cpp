@@ -28,10 +28,14 @@ void ReadRemark(std::string_view cell, const CountryWords& words, ListedAddress&
   const bool is_count =  // "order now 12", but "now 12" and "no. changed, now 12"
       kernel::IsDigit(last[0]) && words.Has(settings::WordKind::kNow, kernel::LastWord(before)) &&
       !ordered.empty() && !ordered.ends_with(',');
-  std::string note(cell);  // without the numbers of "01234 567890 or 07700 900123"
-  const std::string contact = TakeContact(note, words, [](auto) { return false; });
-  if (!contact.empty()) note = cell.substr(0, cell.find(contact));
-  if (!is_count) address.remarks.push_back(note);
+  std::string rest(cell);
+  const std::string contact = TakeContact(rest, words, [](auto) { return false; });
+  // Without the numbers of "01234 567890 or 07700 900123", and "or" before one
+  std::string_view note = contact.empty() ? cell : kernel::Trim(cell.substr(0, cell.find(contact)));
+  const bool has_choice =
+      note.size() < cell.size() && words.Has(settings::WordKind::kOr, kernel::LastWord(note));
+  if (has_choice) note = WithoutLastWord(note);
+  if (!is_count) address.remarks.emplace_back(note);
 }
 
 // Whose house it may be: customers have a column without use before their address.
