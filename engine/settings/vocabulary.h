@@ -65,7 +65,6 @@ enum class WordKind : uint8_t {
   kMoved,          // moved to 17 Mill Road
   kAt,             // now at Dale View, moved to 17 Mill Road
   kFormer,         // was 17 Mill Road: such a note has an old address
-  kElsewhere,      // bill to 17 Mill Road: such a note has somebody else's address
   kOr,             // 14 or 16 Mill Road
   kAttention,      // FAO John Sample
   kContact,        // Tel. 01234 567890
@@ -80,6 +79,7 @@ enum class WordKind : uint8_t {
   kNot,            // not 14: nobody lives there
   kCorrected,      // its 17: such a note has the right number
   kGone,           // demolished, not built: there is no house
+  kElsewhere,      // bill to 17 Mill Road: such a note has somebody else's address
 };
 
 struct WordKindName {

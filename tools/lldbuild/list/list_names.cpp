@@ -185,15 +185,18 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
 namespace {
 
 // Where the number comes first, hardly anything else stands behind the street in capitals. Where it
-// follows the street, and houses have no names, a single word does: "Hoofdstraat 5 Loil".
+// follows the street, and houses have no names, a single word may: "Hoofdstraat 5 Hopdorp", but
+// "Hoofdstraat 5 Rechts".
 bool MayBeVillage(std::string_view name, const CountryWords& words) {
   const ListCountry& country = words.Country();
-  const bool is_one_word = name.find(' ') == name.npos && !words.Streets().HasType(name);
-  const bool may_be = country.number_follows_street ? country.unit.empty() && is_one_word
-                                                    : !country.village.empty();
-  return may_be && HasOwnCapitals(name) && KindOfPlace(name, words) == PlaceKind::kPlace &&
-         !words.NamesHouse(name) && !words.NamesFirm(name) && !words.NamesPart(name) &&
-         !words.IsPartWord(FirstWord(name)) && !words.NamesPerson(name);
+  const bool may_be =
+      country.number_follows_street
+          ? country.unit.empty() && name.find(' ') == name.npos && SoundsLikeTown(name)
+          : !country.village.empty();
+  return may_be && HasOwnCapitals(name) && !words.Streets().HasType(name) &&
+         KindOfPlace(name, words) == PlaceKind::kPlace && !words.NamesHouse(name) &&
+         !words.NamesFirm(name) && !words.NamesPart(name) && !words.IsPartWord(FirstWord(name)) &&
+         !words.NamesPerson(name);
 }
 
 }  // namespace

@@ -618,8 +618,13 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NLD", "Kerkstr. 5 Hopdorp", "L22:Hopdorp; S11:Kerkstraat; P11:5"},
       {"LPG", "\"3 Mill House, 7 Watergate\"", "S11:Watergate; P11:7; P12:3 Mill House"},
       {"NLD", "Kerkstr. 5 - 14e verdieping", "S11:Kerkstraat; P11:5"},
+      {"LPG", "\"14 The Parade, Mill Road\"", "S11:The^Parade; P11:14"},
+      {"LPG", "\"Burgers, Unit 5, Mill Court, Mill Road\"",
+       "S11:Mill^Road; P12:Mill Court; P21:Unit^5"},
       {"LPG", "14 Alexr. Street", "S11:Alexr.^Street; P11:14"},
       {"LPG", "14 Mill Road (No Junk Mail)", "S11:Mill^Road; P11:14"},
+      {"DEU", "\"Siemens, Hauptstr. 5\"", "S11:Hauptstraße; P11:5"},
+      {"LPG", "\"Heathfield, 14 Mill Road\"", "S11:Mill^Road; P11:14"},
       {"DEU", "\"Altdorf, Hauptstr. 5\"", "L22:Altdorf; S11:Hauptstraße; P11:5"},
       {"NZL", "\"9 School Rd, Hopton\"", "L31:Hopton; S21:School^Road; P11:9"},
       {"LPG", "\"9 Mill Rd, Hopton. Key safe 4471\"", "L31:Hopton; S11:Mill^Road; P11:9"},
@@ -1609,6 +1614,10 @@ TEST_F(List, KeepsTheHouseBesideNotesOfOtherThings) {
        "bus"},
       {"AUS", "Name,Notes,Address,Suburb,Postcode", "9 Mill Road,Wexcombe,3999",
        "Alarm 3998|Member 3998"},
+      {"AUS", "Name,Notes,Address,Suburb,Postcode", "\"Heathfield, 9 Mill Road\",Wexcombe,3999",
+       "-"},
+      {"AUS", "Name,Notes,Address,Suburb,Postcode", "\"9 Mill Road, Heathfield\",Wexcombe,3999",
+       "-"},
       {"DEU", "Name,Notiz,Straße,Ort,PLZ", "Hauptstr. 9,Musterstadt,99999",
        "nach 17 Uhr|Im Hof links|Eltern: Marktallee 3|Parkplatz 5|oder 0171 1234567"},
       {"NLD", "Naam,Notitie,Adres,Plaats,Postcode", "Plaats 9,Voorbeeld,9999 XA",
@@ -1906,7 +1915,6 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "Hauptstr. 5 (heißt jetzt Parkstr.)", "Parkstr. may be meant as well"},
       {"NLD", "\"Kerkstraat 12, moet 21a zijn\"", "moet 21a zijn may be meant as well"},
       {"LPG", "Hortonwood 33", "nothing tells whether Hortonwood 33 is a street"},
-      {"LPG", "52 Durham Drive (Durum)", "Durum may be its street"},
       {"AUS", "\"15 Mill Road, Hopton\"", "it may lie in Hopton"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
@@ -2268,7 +2276,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
               HasSubstr("P11:14\n"));
   // Programs write something above the names, and people their own name before the address.
   EXPECT_EQ(Addresses("Export,5,2024\n\nSurname,First name,Address,Town\n"
-                      "Hill,Rose,\"Fernlea, 14 High St\",Wexcombe\n"
+                      "Hill,Rose,\"Rose Hill, 14 High St\",Wexcombe\n"
                       "Hill,Rose,\"Rose Hill, High St\",Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n"
             "L21:Wexcombe; S11:High^Street; P12:Rose Hill\n");

@@ -8,7 +8,6 @@
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/country_words.h"
 #include "tools/lldbuild/list/listed_address.h"
-#include "tools/lldbuild/list/name_likeness.h"
 #include "tools/lldbuild/list/other_house.h"
 #include "tools/lldbuild/list/spellings.h"
 
@@ -33,13 +32,6 @@ void DoubtLoss(const std::string& lost, const CountryWords& words, ListedAddress
     address.doubt = lost + " may be meant as well";
   }
   if (words.Has(WordKind::kFormer, lost)) address.doubt = "it is an old address";
-  constexpr int kMostDifference = 25;
-  const bool may_be_spelling =  // "52 Durham Drive (Durum)"
-      behind.empty() && first.size() > 3 && !kernel::HasDigit(first) &&
-      kernel::AnyWord(address.street, [first](std::string_view word) {
-        return !kernel::EqualNoCase(word, first) && DifferenceOf(word, first) <= kMostDifference;
-      });
-  if (may_be_spelling) address.doubt = lost + " may be its street";
 }
 
 void DoubtRemark(const std::string& remark, const CountryWords& words, ListedAddress& address) {
@@ -64,9 +56,8 @@ void DoubtRemark(const std::string& remark, const CountryWords& words, ListedAdd
 void DoubtNotes(const CountryWords& words, ListedAddress& address) {
   const std::string& village = address.locality;  // "14 Mill Road, Hopton | Ashby"
   const bool has_other_place = words.Country().village.empty() && !village.empty() &&
-                               !words.Country().IsSurelyOwn(address.postcode) &&
-                               !words.NamesHouse(village) && !words.NamesFirm(village) &&
-                               !words.Streets().IsEstate(village);
+                               address.postcode.empty() && !words.NamesHouse(village) &&
+                               !words.NamesFirm(village) && !words.Streets().IsEstate(village);
   if (has_other_place) address.doubt = "it may lie in " + village;
   std::vector<std::string> notes = address.remarks;
   std::vector<std::string> lost;  // "moved 2014 - 6 Barrington Gate" was taken for two notes

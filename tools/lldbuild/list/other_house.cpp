@@ -221,9 +221,10 @@ class OtherHouse {
       return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before) ||
              (!is_known_ && IsInOtherStreet(number));
     }
-    const bool is_count =  // "code is 1471", but "owner now at 9 Mill Lane"
-        is_elsewhere_ && number.next.empty() && !words_.Streets().HasType(before);
-    if (is_count) return false;
+    constexpr size_t kMostDigits = 3;  // of most houses
+    const bool is_code =               // "code is 1471", but "letters returned, now 14"
+        is_elsewhere_ && number.next.empty() && number.text.size() > kMostDigits;
+    if (is_code) return false;
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
     const bool may_be_own = !is_known_ && !is_elsewhere_;
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||

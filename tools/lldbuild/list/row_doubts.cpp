@@ -1,12 +1,5 @@
 // What leaves a doubt whether a row means the house, street or place that it was taken for.
-#include "tools/lldbuild/list/list_names.h"
-#include "tools/lldbuild/list/listed_address.h"
-#include "tools/lldbuild/list/number_writings.h"
-#include "tools/lldbuild/list/other_house.h"
-#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_names.h"
-#include "tools/lldbuild/list/spellings.h"
-#include "tools/lldbuild/list/word_ends.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,6 +7,13 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/list_names.h"
+#include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/other_house.h"
+#include "tools/lldbuild/list/place_kind.h"
+#include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -229,13 +229,15 @@ void RowNames::DoubtPlace() {
   const bool has_numbers =
       !address_.unit.empty() || (address_.number.empty() && address_.HasLostNumber());
   // "Pitch 6, Greenacres caravan site, Mill Road" and "Workshop 2, rear of 40 Mill Road"
+  // But "Burgers, Unit 5, Mill Court" has its site.
+  const bool has_site = !address_.house.empty() && !kernel::HasDigit(address_.house);
   const bool is_counted = !address_.plot.empty() || !address_.unit.empty() || has_route ||
                           kernel::HasDigit(address_.house);
   const bool has_lost_site =
       address_.HasLostNumber() || std::ranges::any_of(address_.losses, [](const auto& loss) {
         return HasOwnCapitals(loss.text);
       });
-  if (is_counted && has_lost_site && address_.number.empty()) {
+  if (is_counted && !has_site && has_lost_site && address_.number.empty()) {
     address_.doubt = "nothing tells which house it is";
   }
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";

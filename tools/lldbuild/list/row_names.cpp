@@ -230,8 +230,8 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       AppendPart(address_.locality, name.text);
       address_.guesses.push_back("no village to " + name.text + ", which stands before the street");
     } else {
-      const bool may_be_village = !country_.IsSurelyOwn(address_.postcode) &&
-                                  SoundsLikeTown(name.text) && !country_.number_follows_street;
+      const bool may_be_village =  // where the data have some, houses are called so too
+          address_.postcode.empty() && SoundsLikeTown(name.text) && country_.village.empty();
       if (may_be_village) address_.doubt = "it may lie in " + name.text;
       address_.Lose(name.text, "nothing tells that a building is called so");
       address_.unknown = name.text;
@@ -256,14 +256,12 @@ void RowNames::SortBuildings(std::span<const Name> names) {
   }
 }
 
-// Where houses have no names, the district of a town stands above the street: "Hausdülmen",
-// "Geislingen a.K.". Two whole words are rather a home or a farm.
+// Where houses have no names, the district of a town may stand above the street, "Altdorf a.d.
+// Aue", as do firms and people. Two whole words are rather a home or a farm.
 bool RowNames::MayBeDistrict(std::string_view name) const {
-  const char second = kernel::CharAt(name, kernel::WordEnd(name, 0) + 1);
-  const bool is_persons = std::ranges::any_of(address_.remarks, [name](std::string_view remark) {
-    return kernel::AnyWord(remark, [name](auto word) { return kernel::EqualNoCase(word, name); });
-  });
-  return !list_.IsEmpty() && !is_persons && country_.house.empty() &&
+  const size_t end = kernel::WordEnd(name, 0);
+  const char second = kernel::CharAt(name, end + 1);
+  return !list_.IsEmpty() && SoundsLikeTown(name.substr(0, end)) && country_.house.empty() &&
          country_.postcodes_of == ListCountry::Postcodes::kStreets && HasOwnCapitals(name) &&
          kernel::ToLower(second) == second && !kernel::HasDigit(name) &&
          KindOfPlace(name, words_) == PlaceKind::kPlace && !words_.NamesFirm(name) &&
