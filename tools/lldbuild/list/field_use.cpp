@@ -100,7 +100,6 @@ ColumnUse UseOfAny(std::string_view cell, ColumnUse use, const RowSoFar& row) {
 
 }  // namespace
 
-// "The Nest" for "'The Nest'" and "(The Nest)", but not for "'t Hof".
 std::string_view WithoutQuotes(std::string_view name) {
   if (name.size() <= 2) return name;
   const bool is_quoted = name.front() == name.back() && kernel::IsAmong(name.front(), "'\"");

@@ -10,7 +10,6 @@
 
 namespace lldbuild {
 
-// What tells, in a column without use, that the address may be another one.
 void ReadRemark(std::string_view cell, const CountryWords& words, ListedAddress& address) {
   std::string_view kind = cell;  // "TEST ACCOUNT", but not "Test Valley"
   const bool is_trial = kernel::EqualNoCase(kernel::TakeWord(kind), "test") &&
@@ -38,7 +37,6 @@ void ReadRemark(std::string_view cell, const CountryWords& words, ListedAddress&
   if (!is_count) address.remarks.emplace_back(note);
 }
 
-// Whose house it may be: customers have a column without use before their address.
 void ReadOwner(std::string_view cell, const CountryWords& words, ListedAddress& address) {
   // "Mill Hall - key at no. 4"
   const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});

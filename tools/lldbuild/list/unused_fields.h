@@ -11,7 +11,7 @@ struct ListedAddress;
 
 // What tells that the address may be another one.
 void ReadRemark(std::string_view cell, const CountryWords& words, ListedAddress& address);
-// Whose house it may be.
+// Whose house it may be: customers have such a column before their address.
 void ReadOwner(std::string_view cell, const CountryWords& words, ListedAddress& address);
 
 }  // namespace lldbuild
