@@ -534,21 +534,25 @@ std::string HeadOf(const ListCountry& country) {
 }
 
 void WriteSet(const std::filesystem::path& set, const std::string& text) {
+  std::error_code error;
+  const bool is_file = std::filesystem::is_regular_file(set, error);
+  const bool is_device = !is_file && std::filesystem::exists(set, error);  // such as /dev/null
   std::string first;
-  std::getline(std::ifstream(set), first);
+  if (is_file) std::getline(std::ifstream(set), first);
   if (!first.empty() && first != kMark)
     throw InputError(set.string(), "is there already, and was not made of a list");
-  std::filesystem::path fresh = set;  // so that a full disk leaves the old one
-  fresh += ".new";
+  const std::filesystem::path old = is_file ? std::filesystem::canonical(set) : set;
+  std::filesystem::path fresh = old;
+  if (!is_device) fresh += ".new";  // so that a full disk leaves the old one
   const bool is_planted = kernel::IsPlantedLink(set) || kernel::IsPlantedLink(fresh);
   if (is_planted) throw InputError(set.string(), KXErrorText(kFileInUse));
   std::ofstream stream(fresh, std::ios::binary);
   const bool is_written = (stream << text).flush().good();
   stream.close();
-  std::error_code error;
-  if (is_written) std::filesystem::rename(fresh, set, error);
+  error.clear();
+  if (is_written && !is_device) std::filesystem::rename(fresh, old, error);
   if (is_written && !error) return;
-  std::filesystem::remove(fresh, error);
+  if (!is_device) std::filesystem::remove(fresh, error);
   throw InputError(set.string(), KXErrorText(kWriteFailed));
 }
 

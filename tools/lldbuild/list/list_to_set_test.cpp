@@ -1,6 +1,10 @@
 #include "tools/lldbuild/list/list_to_set.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <array>
 
 #include "kernel/testing/test_folder.h"
@@ -2688,6 +2692,23 @@ TEST_F(List, LeavesTheOldSetWhereTheNewOneCannotBeWritten) {
   Addresses("2,Quay Road,Wexcombe,AB1 2CD\n");
   EXPECT_THAT(report_.error, HasSubstr("own.set"));
   EXPECT_THAT(folder_.Read("own.set"), testing::EndsWith(old));
+}
+
+TEST_F(List, WritesWhatALinkStandsFor) {
+  Addresses("1,Quay Road,Wexcombe,AB1 2CD\n");
+  std::filesystem::rename(folder_.Path("own.set"), folder_.Path("real.set"));
+  std::filesystem::create_symlink("real.set", folder_.Path("own.set"));
+  const std::string made = Addresses("2,Quay Road,Wexcombe,AB1 2CD\n");
+  EXPECT_THAT(folder_.Read("real.set"), testing::EndsWith(made));
+  // A device stays what it is, as a pipe does here.
+  std::filesystem::remove(folder_.Path("own.set"));
+  ASSERT_EQ(mkfifo(folder_.Path("own.set").c_str(), 0600), 0);
+  const int reader = open(folder_.Path("own.set").c_str(), O_RDWR);
+  report_ =
+      WriteSetOfList(folder_.Path("list.csv"), folder_.Path("own.set"), *ListCountryOf("LPG"));
+  EXPECT_EQ(report_.error, "");
+  EXPECT_TRUE(std::filesystem::is_fifo(folder_.Path("own.set")));
+  close(reader);
 }
 
 }  // namespace
