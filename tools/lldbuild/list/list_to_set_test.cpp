@@ -1623,7 +1623,8 @@ TEST_F(List, KeepsTheHouseBesideNotesOfOtherThings) {
       {"AUS", "Name,Notes,Address,Suburb,Postcode", "\"9 Mill Road, Heathfield\",Wexcombe,3999",
        "-"},
       {"DEU", "Name,Notiz,Straße,Ort,PLZ", "Hauptstr. 9,Musterstadt,99999",
-       "nach 17 Uhr|Im Hof links|Eltern: Marktallee 3|Parkplatz 5|oder 0171 1234567"},
+       "nach 17 Uhr|Auftrag 47110 Heizung|Im Hof links|Eltern: Marktallee 3|Parkplatz 5|oder 0171 "
+       "1234567"},
       {"NLD", "Naam,Notitie,Adres,Plaats,Postcode", "Plaats 9,Voorbeeld,9999 XA",
        "contact opgenomen 3-5|zus van Piet: Marktplein 5"},
   };

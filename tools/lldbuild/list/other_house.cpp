@@ -122,7 +122,7 @@ class OtherHouse {
   }
 
  private:
-  // "Markt 17, 99999 Musterdorf" and "Sampleton 3999", but "PO Box 3999"
+  // "Markt 17, 99999 Musterdorf" and "Sampleton AB1 2CD"
   bool HasOtherPostcode(const NoteWord& word) const {
     if (is_known_ || is_elsewhere_ || own_code_.empty()) return false;
     const ListCountry& country = words_.Country();
@@ -133,11 +133,14 @@ class OtherHouse {
              kernel::Upper(both) == both;
     }
     if (!country.number_follows_street) return false;  // "Alarm 3999"
+    const std::string_view before = word.before;
+    const bool is_count =  // "Auftrag 47110 Heizung"
+        !before.empty() && !BeginsSmall(before) && kernel::IsAnyLetter(before.back()) &&
+        word.text.data() == before.data() + before.size() + 1;
     const std::string code = country.PostcodeOf(word.text);
-    const std::string_view town = word.next.empty() ? word.before : word.next;
-    return !code.empty() && code != own_code_ && !IsYear(code) &&
-           kernel::IsAnyLetter(kernel::CharAt(town, 0)) && !BeginsSmall(town) &&
-           !words_.Boxes().Has(town) && !kernel::HasDigit(word.next);
+    const std::string_view town = word.next.empty() ? before : word.next;
+    return !code.empty() && code != own_code_ && !is_count &&
+           kernel::IsAnyLetter(kernel::CharAt(town, 0)) && !BeginsSmall(town);
   }
 
   bool IsPlace(const NoteWord& word) const {
