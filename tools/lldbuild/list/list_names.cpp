@@ -187,11 +187,11 @@ namespace {
 // Where the number comes first, hardly anything else stands behind the street in capitals. Where it
 // follows the street, and houses have no names, a single word may: "Hoofdstraat 5 Hopdorp", but
 // "Hoofdstraat 5 Rechts".
-bool MayBeVillage(std::string_view name, const CountryWords& words) {
+bool MayBeVillage(std::string_view name, const CountryWords& words, const ListedAddress& address) {
   const ListCountry& country = words.Country();
   const bool may_be =
       country.number_follows_street
-          ? country.unit.empty() && name.find(' ') == name.npos && SoundsLikeTown(name)
+          ? country.unit.empty() && name.find(' ') == name.npos && MayBePlace(name, address)
           : !country.village.empty();
   return may_be && HasOwnCapitals(name) && !words.Streets().HasType(name) &&
          KindOfPlace(name, words) == PlaceKind::kPlace && !words.NamesHouse(name) &&
@@ -221,7 +221,7 @@ void ListNames::SortBehindStreet(const CountryWords& words, ListedAddress& addre
       AppendPart(address.locality, name);
     } else {
       address.unknown = name;
-      if (!MayBeVillage(name, words)) return address.LoseNote(name);
+      if (!MayBeVillage(name, words, address)) return address.LoseNote(name);
       AppendPart(address.locality, name);
       address.guesses.push_back("no village to " + std::string(name) + ", which ends the address");
     }

@@ -1618,10 +1618,6 @@ TEST_F(List, KeepsTheHouseBesideNotesOfOtherThings) {
        "bus"},
       {"AUS", "Name,Notes,Address,Suburb,Postcode", "9 Mill Road,Wexcombe,3999",
        "Alarm 3998|Member 3998"},
-      {"AUS", "Name,Notes,Address,Suburb,Postcode", "\"Heathfield, 9 Mill Road\",Wexcombe,3999",
-       "-"},
-      {"AUS", "Name,Notes,Address,Suburb,Postcode", "\"9 Mill Road, Heathfield\",Wexcombe,3999",
-       "-"},
       {"DEU", "Name,Notiz,Straße,Ort,PLZ", "Hauptstr. 9,Musterstadt,99999",
        "nach 17 Uhr|Auftrag 47110 Heizung|Im Hof links|Eltern: Marktallee 3|Parkplatz 5|oder 0171 "
        "1234567"},

@@ -56,8 +56,8 @@ void DoubtRemark(const std::string& remark, const CountryWords& words, ListedAdd
 void DoubtNotes(const CountryWords& words, ListedAddress& address) {
   const std::string& village = address.locality;  // "14 Mill Road, Hopton | Ashby"
   const bool has_other_place = words.Country().village.empty() && !village.empty() &&
-                               address.postcode.empty() && !words.NamesHouse(village) &&
-                               !words.NamesFirm(village) && !words.Streets().IsEstate(village);
+                               !words.NamesHouse(village) && !words.NamesFirm(village) &&
+                               !words.Streets().IsEstate(village);
   if (has_other_place) address.doubt = "it may lie in " + village;
   std::vector<std::string> notes = address.remarks;
   std::vector<std::string> lost;  // "moved 2014 - 6 Barrington Gate" was taken for two notes

@@ -7,6 +7,7 @@
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/column_names.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -72,6 +73,14 @@ bool SoundsLikeTown(std::string_view name) {
          std::ranges::any_of(kernel::Split(kBeginnings, ','), [&](std::string_view beginning) {
            return name.size() > beginning.size() + 2 && name.starts_with(beginning);
          });
+}
+
+bool MayBePlace(std::string_view name, const ListedAddress& address) {
+  const auto names_it = [name](const std::string& remark) {
+    return kernel::FindNoCase(remark, name) != remark.npos;
+  };
+  return SoundsLikeTown(name) ||
+         (!address.remarks.empty() && std::ranges::none_of(address.remarks, names_it));
 }
 
 bool HasOddCapitals(std::string_view name) {

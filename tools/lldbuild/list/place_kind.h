@@ -8,6 +8,7 @@
 namespace lldbuild {
 
 class CountryWords;
+struct ListedAddress;
 
 enum class PlaceKind : uint8_t {
   kPlace,    // a town or village, as nothing tells otherwise
@@ -20,6 +21,9 @@ PlaceKind KindOfPlace(std::string_view text, const CountryWords& words);
 // Whether it is called as many towns are, though firms and people may be: "Kidderminster", "Rose
 // Bay".
 bool SoundsLikeTown(std::string_view name);
+// Whether a name beside a street may be a place's, rather than that of a firm or person: it sounds
+// so, or they have a column of their own.
+bool MayBePlace(std::string_view name, const ListedAddress& address);
 // Whether it is written as no place is: "SWS SeceuroGlide".
 bool HasOddCapitals(std::string_view name);
 

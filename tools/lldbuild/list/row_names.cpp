@@ -231,7 +231,8 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       address_.guesses.push_back("no village to " + name.text + ", which stands before the street");
     } else {
       const bool may_be_village =  // where the data have some, houses are called so too
-          address_.postcode.empty() && SoundsLikeTown(name.text) && country_.village.empty();
+          !country_.IsSurelyOwn(address_.postcode) && SoundsLikeTown(name.text) &&
+          country_.village.empty();
       if (may_be_village) address_.doubt = "it may lie in " + name.text;
       address_.Lose(name.text, "nothing tells that a building is called so");
       address_.unknown = name.text;
@@ -261,7 +262,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 bool RowNames::MayBeDistrict(std::string_view name) const {
   const size_t end = kernel::WordEnd(name, 0);
   const char second = kernel::CharAt(name, end + 1);
-  return !list_.IsEmpty() && SoundsLikeTown(name.substr(0, end)) && country_.house.empty() &&
+  return !list_.IsEmpty() && MayBePlace(name.substr(0, end), address_) && country_.house.empty() &&
          country_.postcodes_of == ListCountry::Postcodes::kStreets && HasOwnCapitals(name) &&
          kernel::ToLower(second) == second && !kernel::HasDigit(name) &&
          KindOfPlace(name, words_) == PlaceKind::kPlace && !words_.NamesFirm(name) &&
