@@ -188,6 +188,32 @@ bool RowNames::IsSentence(std::string_view name) const {
          (words.size() > 2 && std::ranges::any_of(words, is_link));
 }
 
+// A name among the first ones, of which nothing tells that it is a building's. What follows them is
+// the street.
+void RowNames::LoseBuilding(const std::string& name, size_t count) {
+  const bool may_be_village =  // where the data have some, houses are called so too
+      !country_.IsSurelyOwn(address_.postcode) && SoundsLikeTown(name) && country_.village.empty();
+  if (may_be_village) address_.doubt = "it may lie in " + name;
+  address_.Lose(name, "nothing tells that a building is called so");
+  address_.unknown = name;
+  // "Campingplatz am See, Platz 44"
+  const bool has_next = count < names_.size();
+  const std::string& street = names_[has_next ? count : count - 1].text;
+  const bool is_street =
+      country_.number_follows_street
+          ? RowsOfStreet(street) > 0 || (IsStreet(street) && !streets_.IsMereType(street))
+          : !address_.number.empty() || MayBeBuilding(name) ||
+                streets_.IsRoad(street);  // "Mill Place, Walpole Highway"
+  if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
+  const bool is_numbered = address_.number.empty() && kernel::IsDigit(name[0]);
+  if (is_numbered) address_.doubt = name + " may be the house";
+  // "Ocean Park, no. 41"
+  const bool may_be_of_it = has_next && names_[count].sign == Sign::kBehindNumberAndComma &&
+                            (words_.MayEndName(kernel::LastWord(name)) ||
+                             KnowsPlace(street));  // "Roseland Parc, 3 | Tregony"
+  if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
+}
+
 // The number tells which house it is, or else a building's name. What stands beside them may be
 // anything: "Concrete tank, 14 High Street".
 void RowNames::SortBuildings(std::span<const Name> names) {
@@ -230,29 +256,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       AppendPart(address_.locality, name.text);
       address_.guesses.push_back("no village to " + name.text + ", which stands before the street");
     } else {
-      const bool may_be_village =  // where the data have some, houses are called so too
-          !country_.IsSurelyOwn(address_.postcode) && SoundsLikeTown(name.text) &&
-          country_.village.empty();
-      if (may_be_village) address_.doubt = "it may lie in " + name.text;
-      address_.Lose(name.text, "nothing tells that a building is called so");
-      address_.unknown = name.text;
-      // "Campingplatz am See, Platz 44"
-      const std::string& street =
-          names.size() < names_.size() ? names_[names.size()].text : names.back().text;
-      const bool is_street =
-          country_.number_follows_street
-              ? RowsOfStreet(street) > 0 || (IsStreet(street) && !streets_.IsMereType(street))
-              : !address_.number.empty() || MayBeBuilding(name.text) ||
-                    streets_.IsRoad(street);  // "Mill Place, Walpole Highway"
-      if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
-      const bool is_numbered = address_.number.empty() && kernel::IsDigit(name.text[0]);
-      if (is_numbered) address_.doubt = name.text + " may be the house";
-      // "Ocean Park, no. 41"
-      const bool may_be_of_it = names.size() < names_.size() &&
-                                names_[names.size()].sign == Sign::kBehindNumberAndComma &&
-                                (words_.MayEndName(kernel::LastWord(name.text)) ||
-                                 KnowsPlace(street));  // "Roseland Parc, 3 | Tregony"
-      if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
+      LoseBuilding(name.text, names.size());
     }
   }
 }

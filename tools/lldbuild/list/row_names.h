@@ -118,6 +118,7 @@ class RowNames {
   size_t StartOfRemarkBehindHouse(std::string_view text) const;
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
+  void LoseBuilding(const std::string& name, size_t count);
   void DoubtShort(std::string_view name);
   bool IsRoomOfOwner(std::string_view house) const;
   bool HasLostName() const;
