@@ -153,6 +153,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
       boxes_(country, settings),
+      towns_(settings, country.language),
       provinces_(ProvincesOf(country, settings)) {}
 
 bool CountryWords::NamesCountry(std::string_view text) const {

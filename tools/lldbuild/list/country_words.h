@@ -14,6 +14,7 @@
 #include "engine/tokeniser/country_file.h"
 #include "engine/tokeniser/country_table.h"
 #include "tools/lldbuild/input/settings_text.h"
+#include "tools/lldbuild/list/known_towns.h"
 #include "tools/lldbuild/list/list_country.h"
 #include "tools/lldbuild/list/street_names.h"
 
@@ -57,6 +58,7 @@ class CountryWords {
   const settings::Habits& Habits() const { return *record_; }
   const StreetNames& Streets() const { return streets_; }
   const BoxNames& Boxes() const { return boxes_; }
+  const KnownTowns& Towns() const { return towns_; }
   const Provinces& AllProvinces() const { return provinces_; }
 
   bool Has(settings::WordKind kind, std::string_view word) const {
@@ -155,6 +157,7 @@ class CountryWords {
   const std::set<std::string> care_of_, titles_, forenames_;  // in capitals
   const StreetNames streets_;
   const BoxNames boxes_;
+  const KnownTowns towns_;
   const Provinces provinces_;
 };
 

@@ -29,6 +29,7 @@ struct ListCountry {
   std::string_view name;          // of the country, its element X11
   std::string_view letters = {};  // its element X12, if it has one
   std::string_view dialling_code, order, settings;
+  std::string_view towns;      // the file of the settings that has them
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
   std::string_view behind_zero = "123456789";  // the second digits of postcodes that begin with 0
   std::string_view postcode_letters = {};      // that may stand before them: " D DE "

@@ -496,13 +496,17 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
 }
 
 SettingsText SettingsBeside(const std::filesystem::path& set, const ListCountry& country) {
-  if (!std::filesystem::exists(set.parent_path() / "settings")) {
-    throw InputError(set.string(), "expected beside it the folder share/zel/examples/settings");
+  if (!std::filesystem::exists(set.parent_path() / "settings" / country.towns)) {
+    throw InputError(set.string(),
+                     "expected beside it the folder share/zel/examples/settings, with " +
+                         std::string(country.towns));
   }
   std::istringstream nothing;
   InputFile input(nothing, set.string());
   SettingsText settings;
-  for (std::string_view file : kernel::Split(country.settings, ' ')) {
+  std::vector<std::string_view> files = kernel::Split(country.settings, ' ');
+  files.push_back(country.towns);
+  for (std::string_view file : files) {
     settings.ReadFile(input, set.parent_path(), std::string("settings/").append(file));
   }
   return settings;

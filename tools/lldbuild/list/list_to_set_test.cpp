@@ -2180,16 +2180,43 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   // Of "Hoath" and Howth nobody knows which is right, but "D/L" can't be Dalkey.
   EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Howth\n2 Quay Road,Howth\n3 Mill Road,Hoath\n"
                       "4 Mill Road,Dalkey\n5 Mill Road,Dalkey\n6 Mill Road,Dun Laoghaire\n"
-                      "7 Mill Road,D/L\n"),
-            "L21:Howth; S11:Quay^Road; P11:1\nL21:Howth; S11:Quay^Road; P11:2\n"
-            "L21:Dalkey; S11:Mill^Road; P11:4\nL21:Dalkey; S11:Mill^Road; P11:5\n"
-            "L21:Dun Laoghaire; S11:Mill^Road; P11:6\nL21:Dun Laoghaire; S11:Mill^Road; P11:7\n");
+                      "7 Mill Road,D/L\n",
+                      "IRL"),
+            "L21:Howth; S11:Quay Road; P11:1\nL21:Howth; S11:Quay Road; P11:2\n"
+            "L21:Dalkey; S11:Mill Road; P11:4\nL21:Dalkey; S11:Mill Road; P11:5\n"
+            "L21:Dun Laoghaire; S11:Mill Road; P11:6\nL21:Dun Laoghaire; S11:Mill Road; P11:7\n");
   // Without postcodes only the smallest slips are surely one.
   EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Kerikeri\n2 Quay Road,Kerikeri\n"
                       "3 Mill Road,Karikari\n4 Wood Road,Kerikerri\n5 Wood Road,Kekireri\n"),
             "L21:Kerikeri; S11:Quay^Road; P11:1\nL21:Kerikeri; S11:Quay^Road; P11:2\n"
             "L21:Karikari; S11:Mill^Road; P11:3\nL21:Kerikeri; S11:Wood^Road; P11:4\n"
             "L21:Kerikeri; S11:Wood^Road; P11:5\n");
+}
+
+TEST_F(List, KnowsTheTownsOfTheCountry) {
+  // Its postcode tells which one a misspelt or shortened name is meant for, but what another region
+  // has says nothing, nor does a name that may be of several.
+  const std::pair<std::string_view, std::string_view> kTowns[] = {
+      {"Hexam,NE46 2EQ", "Hexham"},
+      {"Edinborough,EH1 1AA", "Edinburgh"},
+      {"Haverford West,SA61 1PX", "Haverfordwest"},
+      {"B'stoke,RG21 7LJ", "Basingstoke"},
+      {"Hexam,TR1 1AA", "Hexam"},
+      {"Wexcombe,NE46 2EQ", "Wexcombe"}};
+  for (const auto& [typed, town] : kTowns) {
+    EXPECT_THAT(Addresses("Address,Town,Postcode\n12 High Street," + std::string(typed) + "\n"),
+                testing::StartsWith("L21:" + std::string(town) + ";"))
+        << typed;
+  }
+  // A known town is nobody's slip, and it tells that the other one is.
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n12 High Street,Keynsham,BS31 1DQ\n"
+                      "14 High Street,Kensham,BS31 1DQ\n"),
+            "L21:Keynsham; S11:High^Street; C11:BS31 1DQ; P11:12\n"
+            "L21:Keynsham; S11:High^Street; C11:BS31 1DQ; P11:14\n");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Kensham to Keynsham, as it is spelt")));
+  // The county tells the same.
+  EXPECT_THAT(Addresses("Address,Town,County\n12 Main Street,Wesport,Mayo\n", "IRL"),
+              HasSubstr("L21:Westport;"));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

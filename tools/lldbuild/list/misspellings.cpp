@@ -38,6 +38,11 @@ bool BeginsTown(std::string_view name, std::string_view town) {
          town.starts_with(name) && std::ranges::all_of(town, kernel::IsAnyLetter);
 }
 
+// Between words: one of "Moose Jaw", and none of "Moosejaw".
+std::ptrdiff_t CountGaps(std::string_view name) {
+  return std::ranges::count_if(name, [](char c) { return kernel::IsAmong(c, " -"); });
+}
+
 std::string DigitsOf(std::string name) {
   std::erase_if(name, [](char c) { return !kernel::IsDigit(c); });
   return name;
@@ -77,7 +82,8 @@ class StreetCodes {
 // The towns and villages of a list, some of which are others misspelt or shortened.
 class Places {
  public:
-  Places(std::span<const AddressRow> rows, const StreetCodes& codes) {
+  Places(std::span<const AddressRow> rows, const StreetCodes& codes, const KnownTowns& towns)
+      : towns_(towns) {
     for (const AddressRow& row : rows) {
       const ListedAddress& address = row.address;
       Note(address.town, address.locality, address, codes);
@@ -96,6 +102,9 @@ class Places {
           ++place->second.namesakes;
         }
       }
+    }
+    for (auto& [name, place] : places_) {
+      place.known = towns.Find(name, AnyOf(place.codes), AnyOf(place.counties));
     }
     // The names of many rows come first, so that a slip of a slip is known.
     std::vector<const NamedPlace*> places;
@@ -129,6 +138,7 @@ class Places {
  private:
   struct Place {
     int rows = 0;
+    const std::string* known = nullptr;                      // a town of the settings
     int namesakes = 0;                                       // of these, the "Wexcombe Road"
     std::set<std::string> codes, streets, districts, areas;  // by postcode
     std::set<std::string> beside;                            // names that stand in a row with it
@@ -158,6 +168,10 @@ class Places {
     }
     if (std::ranges::includes(other.districts, place.districts)) return Closeness::kDistrict;
     return std::ranges::includes(other.areas, place.areas) ? Closeness::kArea : Closeness::kFar;
+  }
+
+  static std::string_view AnyOf(const std::set<std::string>& texts) {
+    return texts.empty() ? std::string_view() : *texts.begin();
   }
 
   // Whether they are villages of different towns, "Elmley, Ashby" and "Emley, Wexcombe", or towns
@@ -192,8 +206,28 @@ class Places {
     return names;
   }
 
-  // The likeliest of these.
+  // Other rows tell first what a name is meant for, as they may have a village that the settings do
+  // not know.
   void Judge(const NamedPlace& judged) {
+    const auto& [name, place] = judged;
+    JudgeByOthers(judged);
+    const std::string_view code = AnyOf(place.codes), county = AnyOf(place.counties);
+    const bool tells_region = !code.empty() || !county.empty();
+    if (!tells_region || meant_.contains(name)) return;
+    constexpr int kFewRows = 3;
+    const bool may_be_slip =
+        place.rows < kFewRows && place.towns.empty() && towns_.Find(name) == nullptr;
+    const std::string* town = place.known != nullptr ? place.known
+                              : may_be_slip          ? towns_.Meant(name, code, county)
+                                                     : nullptr;
+    // The rows decide whether "St Johns" has an apostrophe, but not on "Moosejaw".
+    const bool is_other =
+        town != nullptr && (town != place.known || CountGaps(*town) != CountGaps(name));
+    if (is_other) meant_[name] = *town;
+  }
+
+  // The likeliest of these.
+  void JudgeByOthers(const NamedPlace& judged) {
     const auto& [name, place] = judged;
     constexpr int kFew = 3, kMany = 10, kMostDoubtful = 30, kLetter = 12, kShortened = 100;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
@@ -201,6 +235,7 @@ class Places {
       const auto& [meant, better] = *other;
       // "100 Mile House" and "150 Mile House" are two.
       if (meant == name || better.rows < place.rows || DigitsOf(name) != DigitsOf(meant)) continue;
+      if (place.known != nullptr && better.known == nullptr) continue;
       const Closeness closeness = ClosenessOf(place, better);
       if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
@@ -213,13 +248,13 @@ class Places {
       const int most_different = name[0] == meant[0]
                                      ? MostDifference(closeness)
                                      : std::min(MostDifference(closeness), of_other_letter);
-      const bool is_slip = may_be_slip && difference < most_different;
+      const bool is_slip = place.known == nullptr && may_be_slip && difference < most_different;
       const bool begins_it = BeginsTown(name, meant) && better.rows >= kFew * place.rows;
       const bool is_short =
           IsShortened(name, meant, closeness) || (begins_it && closeness >= Closeness::kDistrict);
       if (!is_slip && !is_short) {
         const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
-            place.rows == 1 && closeness >= Closeness::kUnknown &&
+            place.known == nullptr && place.rows == 1 && closeness >= Closeness::kUnknown &&
             (begins_it || difference < (better.rows >= kMany ? kMostDoubtful : kLetter)) &&
             !LieApart(place, better);
         if (may_be_same) doubts_.try_emplace(name, meant);
@@ -251,18 +286,22 @@ class Places {
            (closeness == Closeness::kStreet && IsPartOf(name, meant));
   }
 
+  const KnownTowns& towns_;
   std::map<std::string, Place> places_;
   std::unordered_map<std::string, std::vector<const NamedPlace*>> with_code_;
   std::unordered_map<std::string, std::string> meant_, doubts_;  // by the misspelt name
 };
 
-void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const ListCountry& country) {
-  const Places places(rows, codes);
+void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const CountryWords& words) {
+  const ListCountry& country = words.Country();
+  const Places places(rows, codes, words.Towns());
   for (AddressRow& row : rows) {
     ListedAddress& address = row.address;
     for (std::string* name : {&address.town, &address.locality}) {
       if (const std::string* meant = places.MeantBy(*name)) {
-        address.guesses.push_back(*name + " to " + *meant + ", as in other rows");
+        const bool is_known = words.Towns().Find(*meant) != nullptr;
+        address.guesses.push_back(*name + " to " + *meant +
+                                  (is_known ? ", as it is spelt" : ", as in other rows"));
         *name = *meant;
       } else if (const std::string* other = places.Doubtful(*name)) {
         // Without its village it may be another house of the town.
@@ -354,7 +393,7 @@ void MendNames(std::span<AddressRow> rows, const CountryWords& words) {
         return address.number.empty() ? std::string() : place + "|" + address.number;
       });
   if (country.village.empty()) TakeTownsOfPostcodes(rows);
-  MendPlaces(rows, codes, country);
+  MendPlaces(rows, codes, words);
   UniteStreets(rows, words.Streets(), Closeness::kArea, /*is_small=*/false,
                [](const ListedAddress& address) { return address.town; });
 }
