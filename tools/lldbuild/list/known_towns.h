@@ -21,8 +21,8 @@ class KnownTowns {
  public:
   KnownTowns(const SettingsText& settings, uint16_t language);
 
-  // The town of that region that is called so, in its own spelling: "Moose Jaw" for "MOOSEJAW". Null
-  // if none is. Without a postcode and a county it may lie anywhere.
+  // The town of that region that is called so, in its own spelling: "Moose Jaw" for "MOOSEJAW".
+  // Null if none is. Without a postcode and a county it may lie anywhere.
   const std::string* Find(const std::string& name, std::string_view postcode = {},
                           std::string_view county = {}) const;
   // The one that a misspelt or shortened name is meant for: "Guelph" for "Guelf", and "Port

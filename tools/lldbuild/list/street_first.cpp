@@ -149,6 +149,10 @@ void StreetFirstReader::ReadBehindHouse(const std::string& text, const PartNumbe
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
   if (streets_.MayBeCalled(last, address_.number)) {  // "Q 7, 24"
     names_.AddToLast(std::exchange(address_.number, {}), Sign::kBehindNumber);
+    const std::string_view sign = numbers.Before(next);
+    const bool is_note =  // "B 213, km 14"
+        names_.IsRemark(sign, "") && !words_.Has(WordKind::kNumber, sign);
+    if (is_note) return address_.LoseNote(text);
     address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
     TakeHouse(numbers, next);
   } else if (AddPart(text)) {
