@@ -2,12 +2,65 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/name_likeness.h"
 
 namespace lldbuild {
+
+namespace {
+
+// The name in letters that sound differently: "KASTRIKUM" for "Castricum", "SELLE" for "Celle" and
+// "Zelle", and "ETINPURG" for "Edinborough".
+std::string SoundOf(std::string_view name) {
+  constexpr std::string_view kBurghs[] = {"borough", "brough", "boro", "burgh"};
+  constexpr std::pair<char, char> kAlike[] = {{'B', 'P'}, {'D', 'T'}, {'Q', 'K'},
+                                              {'V', 'F'}, {'Y', 'I'}, {'Z', 'S'}};
+  const auto* burgh =
+      std::ranges::find_if(kBurghs, [&](auto each) { return name.ends_with(each); });
+  if (burgh != std::end(kBurghs)) {
+    return SoundOf(std::string(name.substr(0, name.size() - burgh->size())) + "burg");
+  }
+  std::string sound;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const char letter = kernel::FoldUpper(name[i]),
+               next = kernel::FoldUpper(kernel::CharAt(name, i + 1));
+    const auto* alike =
+        std::ranges::find(kAlike, letter, [](const auto& row) { return row.first; });
+    if (letter == 'C') {
+      sound += kernel::IsAmong(next, "EIY") ? 'S' : 'K';
+    } else if (letter == 'P' && next == 'H') {
+      sound += 'F';
+      ++i;
+    } else if (letter != 'J' || !sound.ends_with('I')) {  // "IJ" is a Y
+      sound += alike != std::end(kAlike) ? alike->second : letter;
+    }
+  }
+  return sound;
+}
+
+// How far a name is from that of a town, if it may be a slip: a letter is much of a short name, but
+// "Kottmarsdorf" is not Kodersdorf.
+std::optional<int> SlipFrom(std::string_view town, std::string_view name) {
+  constexpr int kSmall = 11, kOneLetter = 90;
+  const int difference =
+      std::min(DifferenceOf(name, town), DifferenceOf(SoundOf(name), SoundOf(town)));
+  const int longest = static_cast<int>(std::max(name.size(), town.size()));
+  const bool lacks_one = name.size() != town.size() && difference * longest < kOneLetter;
+  return difference < kSmall || lacks_one ? std::optional(difference) : std::nullopt;
+}
+
+// Null for several towns, or none. One may stand below a longer beginning as well.
+const std::string* TheOnly(const std::vector<const std::string*>& towns) {
+  const bool is_one = !towns.empty() && std::ranges::all_of(towns, [&](const std::string* town) {
+    return *town == *towns.front();
+  });
+  return is_one ? towns.front() : nullptr;
+}
+
+}  // namespace
 
 KnownTowns::KnownTowns(const SettingsText& settings, uint16_t language) : spellings_(language) {
   for (const std::string& beginning : settings.KeyNames("Towns")) {
@@ -42,25 +95,28 @@ const std::string* KnownTowns::Meant(const std::string& name, std::string_view p
                                      std::string_view county) const {
   constexpr size_t kFewestLetters = 4;  // "RR" may be short for anything
   if (kernel::HasDigit(name) || name.size() < kFewestLetters) return nullptr;  // "Dublin 4"
-  const std::string *meant = nullptr, *whole = nullptr;
-  int least = std::numeric_limits<int>::max(), wholes = 0;
+  const bool is_elsewhere = Find(name) != nullptr;
+  const char first = SoundOf(name)[0];
+  std::vector<const std::string*> nearest, wholes;
+  int least = std::numeric_limits<int>::max();
   for (const Region& region : regions_) {
     if (!region.Has(postcode, county)) continue;
     for (const std::string& town : region.towns) {
-      const bool is_found =  // also by a longer beginning
-          (meant != nullptr && *meant == town) || (whole != nullptr && *whole == town);
-      if (is_found || kernel::FoldUpper(town[0]) != kernel::FoldUpper(name[0])) continue;
-      // A letter too few is a slip, but another one may make another name.
-      const int most = name.size() == town.size() ? 11 : 15;
-      const int difference = DifferenceOf(name, town);
-      if (difference < most && difference <= least) {
-        meant = difference < least ? &town : nullptr;
-        least = difference;
+      const bool is_begun =  // "Esslingen" for "Esslingen am Neckar"
+          town.size() > name.size() && kernel::StartsWithNoCase(town, name) &&
+          !kernel::IsAnyLetter(town[name.size()]);
+      if (is_begun) return nullptr;
+      if (SoundOf(town.substr(0, 2))[0] != first) continue;
+      const std::optional<int> slip = SlipFrom(town, name);
+      if (slip && (!is_elsewhere || *slip == 0) && *slip <= least) {
+        if (*slip < least) nearest.clear();
+        nearest.push_back(&town);
+        least = *slip;
       }
-      if (IsShortFor(name, town)) whole = ++wholes == 1 ? &town : nullptr;
+      if (!is_elsewhere && IsShortFor(name, town)) wholes.push_back(&town);
     }
   }
-  return least < std::numeric_limits<int>::max() ? meant : whole;
+  return TheOnly(nearest.empty() ? wholes : nearest);
 }
 
 }  // namespace lldbuild

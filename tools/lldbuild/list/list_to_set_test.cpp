@@ -2194,19 +2194,28 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
 }
 
 TEST_F(List, KnowsTheTownsOfTheCountry) {
-  // Its postcode tells which one a misspelt or shortened name is meant for, but what another region
-  // has says nothing, nor does a name that may be of several.
-  const std::pair<std::string_view, std::string_view> kTowns[] = {
-      {"Hexam,NE46 2EQ", "Hexham"},
-      {"Edinborough,EH1 1AA", "Edinburgh"},
-      {"Haverford West,SA61 1PX", "Haverfordwest"},
-      {"B'stoke,RG21 7LJ", "Basingstoke"},
-      {"Hexam,TR1 1AA", "Hexam"},
-      {"Wexcombe,NE46 2EQ", "Wexcombe"}};
-  for (const auto& [typed, town] : kTowns) {
-    EXPECT_THAT(Addresses("Address,Town,Postcode\n12 High Street," + std::string(typed) + "\n"),
-                testing::StartsWith("L21:" + std::string(town) + ";"))
-        << typed;
+  // Its postcode tells which one a misspelt or shortened name is meant for, but not if there are
+  // several, and a name that another region has may be a village here too.
+  struct Row {
+    std::string_view data, typed, town;
+  };
+  const Row kRows[] = {{"LPG", "NE46 2EQ,Hexam", "Hexham"},
+                       {"LPG", "EH1 1AA,Edinborough", "Edinburgh"},
+                       {"LPG", "SA61 1PX,Haverford West", "Haverfordwest"},
+                       {"LPG", "RG21 7LJ,B'stoke", "Basingstoke"},
+                       {"LPG", "TR18 4AQ,Penzanse", "Penzance"},
+                       {"LPG", "SA61 1PX,Hexam", "Hexam"},
+                       {"LPG", "SA61 1PX,Marden", "Marden"},
+                       {"LPG", "NE46 2EQ,Wexcombe", "Wexcombe"},
+                       {"DEU", "73728,Esslingen", "Esslingen"},
+                       {"DEU", "02708,Kottmarsdorf", "Kottmarsdorf"},
+                       {"DEU", "29221,Zelle", "Celle"}};
+  for (const Row& row : kRows) {
+    const std::string list = "Address,Postcode,Town\n" +
+                             std::string(row.data == "DEU" ? "Mühlweg 12," : "12 High Street,");
+    EXPECT_THAT(Addresses(list + std::string(row.typed) + "\n", row.data),
+                testing::StartsWith("L21:" + std::string(row.town) + ";"))
+        << row.typed;
   }
   // A known town is nobody's slip, and it tells that the other one is.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n12 High Street,Keynsham,BS31 1DQ\n"

@@ -215,8 +215,7 @@ class Places {
     const bool tells_region = !code.empty() || !county.empty();
     if (!tells_region || meant_.contains(name)) return;
     constexpr int kFewRows = 3;
-    const bool may_be_slip =
-        place.rows < kFewRows && place.towns.empty() && towns_.Find(name) == nullptr;
+    const bool may_be_slip = place.rows < kFewRows && place.towns.empty();
     const std::string* town = place.known != nullptr ? place.known
                               : may_be_slip          ? towns_.Meant(name, code, county)
                                                      : nullptr;

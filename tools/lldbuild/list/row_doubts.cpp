@@ -95,6 +95,7 @@ void RowNames::DoubtStreet() {
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
       words_.Boxes().Has(name) || words_.Boxes().Has("Private " + name) ||  // "Bag 4"
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
+      words_.Has(WordKind::kNumberedRoad, name) ||  // "22640 #7 Hwy"
       (name.ends_with('.') && streets_.IsMereType(name));
   if (is_any) address_.doubt = "nothing tells which " + name + " it is";
   // "14 | Wexcombe | Mill Court", but "Altdorf 7" is a house in a village without streets.
