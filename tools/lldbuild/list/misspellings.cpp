@@ -38,9 +38,15 @@ bool BeginsTown(std::string_view name, std::string_view town) {
          town.starts_with(name) && std::ranges::all_of(town, kernel::IsAnyLetter);
 }
 
-// Between words: one of "Moose Jaw", and none of "Moosejaw".
-std::ptrdiff_t CountGaps(std::string_view name) {
-  return std::ranges::count_if(name, [](char c) { return kernel::IsAmong(c, " -"); });
+// "st johns" for "St. John's", but "moosejaw" and "ploen" are other spellings of Moose Jaw and
+// Plön.
+std::string InPlainLetters(std::string_view name) {
+  std::string letters;
+  for (const char c : kernel::Lower(name)) {
+    if (kernel::IsAmong(c, " -")) letters += ' ';
+    if (kernel::IsAnyLetter(c)) letters += c;
+  }
+  return letters;
 }
 
 std::string DigitsOf(std::string name) {
@@ -128,6 +134,11 @@ class Places {
   const std::string* MeantBy(const std::string& name) const {
     const auto meant = meant_.find(name);
     return meant != meant_.end() ? &meant->second : nullptr;
+  }
+  // Whether these are the same name, so that nothing was guessed.
+  bool IsSpelling(const std::string& name, const std::string& meant) const {
+    const std::string* known = places_.at(name).known;
+    return known != nullptr && *known == meant;
   }
   // A name that is as likely, and may be the same place.
   const std::string* Doubtful(const std::string& name) const {
@@ -219,9 +230,9 @@ class Places {
     const std::string* town = place.known != nullptr ? place.known
                               : may_be_slip          ? towns_.Meant(name, code, county)
                                                      : nullptr;
-    // The rows decide whether "St Johns" has an apostrophe, but not on "Moosejaw".
+    // The rows decide whether "St Johns" has an apostrophe.
     const bool is_other =
-        town != nullptr && (town != place.known || CountGaps(*town) != CountGaps(name));
+        town != nullptr && (town != place.known || InPlainLetters(*town) != InPlainLetters(name));
     if (is_other) meant_[name] = *town;
   }
 
@@ -299,8 +310,9 @@ void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const Coun
     for (std::string* name : {&address.town, &address.locality}) {
       if (const std::string* meant = places.MeantBy(*name)) {
         const bool is_known = words.Towns().Find(*meant) != nullptr;
-        address.guesses.push_back(*name + " to " + *meant +
-                                  (is_known ? ", as it is spelt" : ", as in other rows"));
+        (places.IsSpelling(*name, *meant) ? row.changes : address.guesses)
+            .push_back(*name + " to " + *meant +
+                       (is_known ? ", as it is spelt" : ", as in other rows"));
         *name = *meant;
       } else if (const std::string* other = places.Doubtful(*name)) {
         // Without its village it may be another house of the town.
