@@ -166,18 +166,19 @@ bool PartReader::HasNumberBeside(const ListPart& part) const {
   });
 }
 
-// "A40" and "N15", but the flat of "A40, Mill House" stands in front.
+// "A40", "B4310" and "R480", but the flat of "A40, Mill House" stands in front.
 bool PartReader::MayBeRoad(std::string_view name) const {
-  constexpr size_t kFewestDigits = 2;
-  return names_.Size() > 0 && !words_.Habits().has_directions && name.size() > kFewestDigits &&
-         kernel::IsAmong(name[0], "ABMNR") && std::ranges::all_of(name.substr(1), kernel::IsDigit);
+  const bool is_code = name.size() > 1 && kernel::IsAmong(name[0], "ABLMNR") &&
+                       std::ranges::all_of(name.substr(1), kernel::IsDigit);
+  return is_code && !words_.Habits().has_directions &&
+         (names_.Size() > 0 || !kernel::IsAmong(name[0], "AB"));
 }
 
 void PartReader::AddName(std::string_view name, Sign sign) {
   name = WithoutSigns(name);
   if (name.empty()) return;
+  if (sign < Sign::kType && MayBeRoad(name)) return address_.Lose(name, "it may be a road");
   const bool is_part = sign < Sign::kType && words_.IsPart(name);
-  if (is_part && MayBeRoad(name)) return address_.Lose(name, "it may be a road");
   if (is_part) return AppendPart(address_.part, name);
   const std::string_view company = kernel::LastWord(name);
   const std::string_view owner = WithoutLastWord(name);

@@ -64,7 +64,7 @@ const std::string* TheOnly(const std::vector<const std::string*>& towns) {
 
 KnownTowns::KnownTowns(const SettingsText& settings, uint16_t language) : spellings_(language) {
   for (const std::string& beginning : settings.KeyNames("Towns")) {
-    Region& region = regions_.emplace_back(beginning);
+    Region& region = regions_.emplace_back(Region{.beginning = beginning, .towns = {}});
     const std::string rows = settings.Value("Towns", beginning);
     for (std::string_view row : kernel::Split(rows, '\n')) {
       if (row.starts_with('+')) row.remove_prefix(1);
