@@ -42,14 +42,15 @@ std::string SoundOf(std::string_view name) {
 }
 
 // How far a name is from that of a town, if it may be a slip: a letter is much of a short name, but
-// "Kottmarsdorf" is not Kodersdorf.
-std::optional<int> SlipFrom(std::string_view town, std::string_view name) {
-  constexpr int kSmall = 11, kOneLetter = 90;
+// "Kottmarsdorf" is not Kodersdorf. Where a postcode has but one town, "Lemster" is Leominster.
+std::optional<int> SlipFrom(std::string_view town, std::string_view name, bool is_only) {
+  constexpr int kSmall = 11, kLarge = 20, kOneLetter = 90;
   const int difference =
       std::min(DifferenceOf(name, town), DifferenceOf(SoundOf(name), SoundOf(town)));
   const int longest = static_cast<int>(std::max(name.size(), town.size()));
   const bool lacks_one = name.size() != town.size() && difference * longest < kOneLetter;
-  return difference < kSmall || lacks_one ? std::optional(difference) : std::nullopt;
+  return difference < (is_only ? kLarge : kSmall) || lacks_one ? std::optional(difference)
+                                                               : std::nullopt;
 }
 
 // Null for several towns, or none. One may stand below a longer beginning as well.
@@ -75,11 +76,13 @@ KnownTowns::KnownTowns(const SettingsText& settings, uint16_t language) : spelli
   }
 }
 
-// "N1" begins N1H 3T9, and "N" the British N1 5AB, but not NE1 5AB.
+// "N1" begins N1H 3T9 and "N" the British N1 5AB, but neither NE1 5AB nor N15 5AB.
 bool KnownTowns::Region::Has(std::string_view postcode, std::string_view county) const {
   if (postcode.empty() && county.empty()) return true;
   const char next = kernel::CharAt(postcode, beginning.size());
-  const bool ends_word = !kernel::IsLetter(beginning.back()) || !kernel::IsLetter(next);
+  const bool ends_word = kernel::HasLetter(beginning) && kernel::IsDigit(beginning.back())
+                             ? !kernel::IsDigit(next)
+                             : !kernel::IsLetter(beginning.back()) || !kernel::IsLetter(next);
   return (postcode.starts_with(beginning) && ends_word) || county.ends_with(" " + beginning);
 }
 
@@ -101,19 +104,22 @@ const std::string* KnownTowns::Meant(const std::string& name, std::string_view p
   int least = std::numeric_limits<int>::max();
   for (const Region& region : regions_) {
     if (!region.Has(postcode, county)) continue;
+    const bool is_only = region.towns.size() == 1;
     for (const std::string& town : region.towns) {
       const bool is_begun =  // "Esslingen" for "Esslingen am Neckar"
           town.size() > name.size() && kernel::StartsWithNoCase(town, name) &&
           !kernel::IsAnyLetter(town[name.size()]);
       if (is_begun) return nullptr;
       if (SoundOf(town.substr(0, 2))[0] != first) continue;
-      const std::optional<int> slip = SlipFrom(town, name);
-      if (slip && (!is_elsewhere || *slip == 0) && *slip <= least) {
+      const std::optional<int> slip = SlipFrom(town, name, is_only && !is_elsewhere);
+      if (slip && (!is_elsewhere || is_only || *slip == 0) && *slip <= least) {
         if (*slip < least) nearest.clear();
         nearest.push_back(&town);
         least = *slip;
       }
-      if (!is_elsewhere && IsShortFor(name, town)) wholes.push_back(&town);
+      const bool is_short =  // "Soton" too where there is only Southampton
+          !is_elsewhere && (IsShortFor(name, town) || (is_only && IsPartOf(name, town)));
+      if (is_short) wholes.push_back(&town);
     }
   }
   return TheOnly(nearest.empty() ? wholes : nearest);

@@ -5,6 +5,9 @@
 //   [Towns]
 //   N1=Guelph,Cambridge
 //   +Waterloo
+//   N1H=Guelph
+//
+// Where a postcode has but one town, more may be misspelt.
 #pragma once
 
 #include <cstdint>
