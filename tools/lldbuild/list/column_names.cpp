@@ -195,10 +195,10 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
       {kVillage, kTown, kTown},     {kVillage, kArea, kVillage}, {kArea, kTown, kTown},
       {kVillage, kRound, kVillage}, {kRoad, kRound, kLine},      {kLine, kRound, kLine},
       {kTown, kRound, kTown},       {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty},
-      {kTown, kCounty, kTown},      {kTown, kRegion, kTown},     {kTown, kCountry, kTown},
-      {kVillage, kCounty, kTown},   {kVillage, kRegion, kTown},  {kCode, kCounty, kCode},
-      {kCode, kRegion, kCode},      {kCode, kArea, kTown},       {kCode, kPremise, kLine},
-      {kRoad, kTown, kLine},        {kRoad, kVillage, kLine}};
+      {kFlat, kBox, kFlat},         {kTown, kCounty, kTown},     {kTown, kRegion, kTown},
+      {kTown, kCountry, kTown},     {kVillage, kCounty, kTown},  {kVillage, kRegion, kTown},
+      {kCode, kCounty, kCode},      {kCode, kRegion, kCode},     {kCode, kArea, kTown},
+      {kCode, kPremise, kLine},     {kRoad, kTown, kLine},       {kRoad, kVillage, kLine}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });

@@ -159,7 +159,7 @@ class ListConverter {
   void TakeNotedNumber(ListedAddress& address) const;
   void KeepPlaces(ListedAddress& address) const;
   void Confirm(const ListNames& names, ListedAddress& address) const;
-  bool MayBeForeign(std::string_view code) const;
+  bool MayBeForeign(std::string_view code, const std::string& town) const;
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
   static std::string WhatIsMissing(const ListedAddress& address);
@@ -337,8 +337,9 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   const bool may_be_note = address.town.find(' ') != address.town.npos ||
                            (names.RowsOfTown("", "") > 0 && !names.HasSmallTowns());
   const bool has_small_word = kernel::AnyWord(address.town, [this](std::string_view word) {
-    constexpr size_t kShortest = 4;  // "Buch a. Buchrain"
-    return word.size() >= kShortest && kernel::Lower(word) == word && !country_.IsSmallWord(word);
+    constexpr std::ptrdiff_t kFewestLetters = 3;  // "Buch a. Buchrain", "Limburg a.d. Lahn"
+    return std::ranges::count_if(word, kernel::IsAnyLetter) >= kFewestLetters &&
+           kernel::Lower(word) == word && !country_.IsSmallWord(word);
   });
   const bool is_small = kernel::Lower(address.town) == address.town;
   constexpr int kManyRows = 5;  // more than have the same note
@@ -391,9 +392,10 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
 
 // A spreadsheet that takes "01067" for a number does so in all rows, and "6020" alone is Innsbruck.
 // Nobody here parts five digits, "358 01".
-bool ListConverter::MayBeForeign(std::string_view code) const {
+bool ListConverter::MayBeForeign(std::string_view code, const std::string& town) const {
   constexpr size_t kDigits = 5, kFewestRows = 20;
   const std::string whole = country_.PostcodeInColumn(code);
+  if (!whole.empty() && words_.Towns().Find(town, whole) != nullptr) return false;
   constexpr size_t kLongest = 7;
   const size_t sign = code.find_first_of("- ");  // "69-100"
   const bool is_parted = whole.empty() && sign != code.npos && code.size() <= kLongest &&
@@ -423,7 +425,7 @@ void ListConverter::Unify(AddressRow& row) {
   const std::string code = country_.PostcodeInColumn(address.postcode);
   if (code.empty() && !address.told_country.empty()) address.country = address.told_country;
   if (address.postcode.empty()) return;
-  if (MayBeForeign(address.postcode)) {
+  if (MayBeForeign(address.postcode, address.town)) {
     address.doubt = address.postcode + " may be a postcode of another country";
   } else if (code.empty()) {
     address.Lose(address.postcode, "it is no postcode");
