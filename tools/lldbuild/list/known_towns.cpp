@@ -53,6 +53,17 @@ std::optional<int> SlipFrom(std::string_view town, std::string_view name, bool i
                                                                : std::nullopt;
 }
 
+// "Eßlingen" for "Esslingen am Neckar": the post may call a town more than people do.
+bool IsFirstPartOf(std::string_view name, std::string_view town) {
+  constexpr std::string_view kGaps = " -/";
+  size_t end = town.find_first_of(kGaps);
+  for (size_t gap = name.find_first_of(kGaps); gap != name.npos && end != town.npos;
+       gap = name.find_first_of(kGaps, gap + 1)) {
+    end = town.find_first_of(kGaps, end + 1);
+  }
+  return end != town.npos && DifferenceOf(name, town.substr(0, end)) == 0;
+}
+
 // Null for several towns, or none. One may stand below a longer beginning as well.
 const std::string* TheOnly(const std::vector<const std::string*>& towns) {
   const bool is_one = !towns.empty() && std::ranges::all_of(towns, [&](const std::string* town) {
@@ -94,8 +105,8 @@ const std::string* KnownTowns::Find(const std::string& name, std::string_view po
   return region != regions_.end() ? &spellings_.Best(name, region->beginning) : nullptr;
 }
 
-const std::string* KnownTowns::Meant(const std::string& name, std::string_view postcode,
-                                     std::string_view county) const {
+const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
+                                     std::string_view postcode, std::string_view county) const {
   constexpr size_t kFewestLetters = 4;  // "RR" may be short for anything
   if (kernel::HasDigit(name) || name.size() < kFewestLetters) return nullptr;  // "Dublin 4"
   const bool is_elsewhere = Find(name) != nullptr;
@@ -106,12 +117,10 @@ const std::string* KnownTowns::Meant(const std::string& name, std::string_view p
     if (!region.Has(postcode, county)) continue;
     const bool is_only = region.towns.size() == 1;
     for (const std::string& town : region.towns) {
-      const bool is_begun =  // "Esslingen" for "Esslingen am Neckar"
-          town.size() > name.size() && kernel::StartsWithNoCase(town, name) &&
-          !kernel::IsAnyLetter(town[name.size()]);
-      if (is_begun) return nullptr;
+      if (IsFirstPartOf(name, town)) return nullptr;
       if (SoundOf(town.substr(0, 2))[0] != first) continue;
-      const std::optional<int> slip = SlipFrom(town, name, is_only && !is_elsewhere);
+      const std::optional<int> slip =
+          may_be_slip ? SlipFrom(town, name, is_only && !is_elsewhere) : std::nullopt;
       if (slip && (!is_elsewhere || is_only || *slip == 0) && *slip <= least) {
         if (*slip < least) nearest.clear();
         nearest.push_back(&town);

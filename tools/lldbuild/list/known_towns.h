@@ -30,7 +30,7 @@ class KnownTowns {
                           std::string_view county = {}) const;
   // The one that a misspelt or shortened name is meant for: "Guelph" for "Guelf", and "Port
   // Lincoln" for "Pt Lincoln". Null if it may be several, or none.
-  const std::string* Meant(const std::string& name, std::string_view postcode,
+  const std::string* Meant(const std::string& name, bool may_be_slip, std::string_view postcode,
                            std::string_view county) const;
 
  private:

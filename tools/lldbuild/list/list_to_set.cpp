@@ -345,7 +345,8 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   constexpr int kManyRows = 5;  // more than have the same note
   const std::string others = street + house + address.locality;
   const bool is_no_town = may_be_note && HasOwnCapitals(others) && (is_small || has_small_word) &&
-                          names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2);
+                          names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2) &&
+                          words_.Towns().Find(address.town) == nullptr;
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
   constexpr std::ptrdiff_t kFewLetters = 3;
   const bool is_short =  // "14 Mill Road | TA", and "T.A."

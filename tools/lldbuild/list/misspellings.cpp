@@ -88,14 +88,17 @@ class StreetCodes {
 // The towns and villages of a list, some of which are others misspelt or shortened.
 class Places {
  public:
-  Places(std::span<const AddressRow> rows, const StreetCodes& codes, const KnownTowns& towns)
-      : towns_(towns) {
+  Places(std::span<const AddressRow> rows, const StreetCodes& codes, const KnownTowns& towns) {
     for (const AddressRow& row : rows) {
       const ListedAddress& address = row.address;
       Note(address.town, address.locality, address, codes);
       if (address.locality != address.town) {
         Note(address.locality, address.town, address, codes);
         if (!address.locality.empty()) places_[address.locality].towns.insert(address.town);
+      }
+      for (const std::string* name : {&address.town, &address.locality}) {
+        const bool is_known = towns.Find(*name, address.postcode, address.county) != nullptr;
+        if (is_known) places_[*name].is_known = true;
       }
     }
     // "Wexcombe Road" and "Wexcombe Hall" speak for Wexcombe.
@@ -108,9 +111,6 @@ class Places {
           ++place->second.namesakes;
         }
       }
-    }
-    for (auto& [name, place] : places_) {
-      place.known = towns.Find(name, AnyOf(place.codes), AnyOf(place.counties));
     }
     // The names of many rows come first, so that a slip of a slip is known.
     std::vector<const NamedPlace*> places;
@@ -135,10 +135,11 @@ class Places {
     const auto meant = meant_.find(name);
     return meant != meant_.end() ? &meant->second : nullptr;
   }
-  // Whether these are the same name, so that nothing was guessed.
-  bool IsSpelling(const std::string& name, const std::string& meant) const {
-    const std::string* known = places_.at(name).known;
-    return known != nullptr && *known == meant;
+  // Whether it is the town of so few rows that they may have it wrong.
+  bool MayBeSlip(const std::string& name) const {
+    constexpr int kFewRows = 3;
+    const auto place = places_.find(name);
+    return place != places_.end() && place->second.rows < kFewRows && place->second.towns.empty();
   }
   // A name that is as likely, and may be the same place.
   const std::string* Doubtful(const std::string& name) const {
@@ -149,7 +150,7 @@ class Places {
  private:
   struct Place {
     int rows = 0;
-    const std::string* known = nullptr;                      // a town of the settings
+    bool is_known = false;                                   // a town of the settings
     int namesakes = 0;                                       // of these, the "Wexcombe Road"
     std::set<std::string> codes, streets, districts, areas;  // by postcode
     std::set<std::string> beside;                            // names that stand in a row with it
@@ -179,10 +180,6 @@ class Places {
     }
     if (std::ranges::includes(other.districts, place.districts)) return Closeness::kDistrict;
     return std::ranges::includes(other.areas, place.areas) ? Closeness::kArea : Closeness::kFar;
-  }
-
-  static std::string_view AnyOf(const std::set<std::string>& texts) {
-    return texts.empty() ? std::string_view() : *texts.begin();
   }
 
   // Whether they are villages of different towns, "Elmley, Ashby" and "Emley, Wexcombe", or towns
@@ -217,27 +214,8 @@ class Places {
     return names;
   }
 
-  // Other rows tell first what a name is meant for, as they may have a village that the settings do
-  // not know.
-  void Judge(const NamedPlace& judged) {
-    const auto& [name, place] = judged;
-    JudgeByOthers(judged);
-    const std::string_view code = AnyOf(place.codes), county = AnyOf(place.counties);
-    const bool tells_region = !code.empty() || !county.empty();
-    if (!tells_region || meant_.contains(name)) return;
-    constexpr int kFewRows = 3;
-    const bool may_be_slip = place.rows < kFewRows && place.towns.empty();
-    const std::string* town = place.known != nullptr ? place.known
-                              : may_be_slip          ? towns_.Meant(name, code, county)
-                                                     : nullptr;
-    // The rows decide whether "St Johns" has an apostrophe.
-    const bool is_other =
-        town != nullptr && (town != place.known || InPlainLetters(*town) != InPlainLetters(name));
-    if (is_other) meant_[name] = *town;
-  }
-
   // The likeliest of these.
-  void JudgeByOthers(const NamedPlace& judged) {
+  void Judge(const NamedPlace& judged) {
     const auto& [name, place] = judged;
     constexpr int kFew = 3, kMany = 10, kMostDoubtful = 30, kLetter = 12, kShortened = 100;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
@@ -245,7 +223,7 @@ class Places {
       const auto& [meant, better] = *other;
       // "100 Mile House" and "150 Mile House" are two.
       if (meant == name || better.rows < place.rows || DigitsOf(name) != DigitsOf(meant)) continue;
-      if (place.known != nullptr && better.known == nullptr) continue;
+      if (place.is_known && !better.is_known) continue;
       const Closeness closeness = ClosenessOf(place, better);
       if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
@@ -258,13 +236,13 @@ class Places {
       const int most_different = name[0] == meant[0]
                                      ? MostDifference(closeness)
                                      : std::min(MostDifference(closeness), of_other_letter);
-      const bool is_slip = place.known == nullptr && may_be_slip && difference < most_different;
+      const bool is_slip = !place.is_known && may_be_slip && difference < most_different;
       const bool begins_it = BeginsTown(name, meant) && better.rows >= kFew * place.rows;
       const bool is_short =
           IsShortened(name, meant, closeness) || (begins_it && closeness >= Closeness::kDistrict);
       if (!is_slip && !is_short) {
         const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
-            place.known == nullptr && place.rows == 1 && closeness >= Closeness::kUnknown &&
+            !place.is_known && place.rows == 1 && closeness >= Closeness::kUnknown &&
             (begins_it || difference < (better.rows >= kMany ? kMostDoubtful : kLetter)) &&
             !LieApart(place, better);
         if (may_be_same) doubts_.try_emplace(name, meant);
@@ -296,25 +274,55 @@ class Places {
            (closeness == Closeness::kStreet && IsPartOf(name, meant));
   }
 
-  const KnownTowns& towns_;
   std::map<std::string, Place> places_;
   std::unordered_map<std::string, std::vector<const NamedPlace*>> with_code_;
   std::unordered_map<std::string, std::string> meant_, doubts_;  // by the misspelt name
 };
 
+// The towns that the settings know get their own spelling: "Moose Jaw" for "Moosejaw".
+void SpellTowns(std::span<AddressRow> rows, const KnownTowns& towns) {
+  for (AddressRow& row : rows) {
+    const ListedAddress& address = row.address;
+    if (address.postcode.empty() && address.county.empty()) continue;
+    for (std::string* name : {&row.address.town, &row.address.locality}) {
+      const std::string* town = towns.Find(*name, address.postcode, address.county);
+      // The rows decide whether "St Johns" has an apostrophe.
+      if (town == nullptr || InPlainLetters(*town) == InPlainLetters(*name)) continue;
+      row.changes.push_back(*name + " to " + *town + ", as it is spelt");
+      *name = *town;
+    }
+  }
+}
+
 void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const CountryWords& words) {
   const ListCountry& country = words.Country();
-  const Places places(rows, codes, words.Towns());
+  const KnownTowns& towns = words.Towns();
+  SpellTowns(rows, towns);
+  const Places places(rows, codes, towns);
   for (AddressRow& row : rows) {
     ListedAddress& address = row.address;
+    const std::string &code = address.postcode, &county = address.county;
+    const bool tells_region = !code.empty() || !county.empty();
     for (std::string* name : {&address.town, &address.locality}) {
-      if (const std::string* meant = places.MeantBy(*name)) {
-        const bool is_known = words.Towns().Find(*meant) != nullptr;
-        (places.IsSpelling(*name, *meant) ? row.changes : address.guesses)
-            .push_back(*name + " to " + *meant +
-                       (is_known ? ", as it is spelt" : ", as in other rows"));
+      const auto is_known = [&] {
+        return tells_region && towns.Find(*name, code, county) != nullptr;
+      };
+      if (is_known()) continue;
+      // Other rows come first, as they may have a village that the settings do not know.
+      const std::string* meant = places.MeantBy(*name);
+      if (meant != nullptr) {
+        address.guesses.push_back(*name + " to " + *meant + ", as in other rows");
         *name = *meant;
-      } else if (const std::string* other = places.Doubtful(*name)) {
+      }
+      const std::string* town = tells_region && !is_known()
+                                    ? towns.Meant(*name, places.MayBeSlip(*name), code, county)
+                                    : nullptr;
+      if (town != nullptr) {
+        address.guesses.push_back(*name + " to " + *town + ", as it is spelt");
+        *name = *town;
+      }
+      if (meant != nullptr || town != nullptr) continue;
+      if (const std::string* other = places.Doubtful(*name)) {
         // Without its village it may be another house of the town.
         if (name == &address.town || !country.IsSurelyOwn(address.postcode)) {
           address.doubt = *name + " may be " + *other;
