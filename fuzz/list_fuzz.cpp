@@ -21,6 +21,7 @@ lldbuild::SettingsText SettingsOf(const ListCountry& country) {
   for (const std::string_view file : kernel::Split(country.settings, ' ')) {
     settings.ReadFile(input, SAMPLE_SETTINGS, file);
   }
+  settings.ReadFile(input, SAMPLE_SETTINGS, country.towns);
   return settings;
 }
 
