@@ -14,14 +14,13 @@ namespace {
 using lldbuild::InputFile;
 using lldbuild::ListCountry;
 
-lldbuild::SettingsText SettingsOf(const ListCountry& country) {
+lldbuild::SettingsText SettingsOf(std::string_view files) {
   std::istringstream nothing;
   InputFile input(nothing, "settings");
   lldbuild::SettingsText settings;
-  for (const std::string_view file : kernel::Split(country.settings, ' ')) {
+  for (const std::string_view file : kernel::Split(files, ' ')) {
     settings.ReadFile(input, SAMPLE_SETTINGS, file);
   }
-  settings.ReadFile(input, SAMPLE_SETTINGS, country.towns);
   return settings;
 }
 
@@ -29,7 +28,10 @@ const lldbuild::CountryWords& WordsOf(const ListCountry& country) {
   static std::map<std::string_view, lldbuild::CountryWords> known;
   const auto words = known.find(country.data_set);
   if (words != known.end()) return words->second;
-  return known.try_emplace(country.data_set, country, SettingsOf(country)).first->second;
+  return known
+      .try_emplace(country.data_set, country, SettingsOf(country.settings),
+                   SettingsOf(country.towns))
+      .first->second;
 }
 
 void Compile(const ListCountry& country, const std::string& addresses) {

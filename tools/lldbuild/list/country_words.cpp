@@ -143,7 +143,8 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
   return box;
 }
 
-CountryWords::CountryWords(const ListCountry& country, const SettingsText& settings)
+CountryWords::CountryWords(const ListCountry& country, const SettingsText& settings,
+                           const SettingsText& towns)
     : country_(country),
       kind_(TOKLookupCountry(country.data_set).kind),
       record_(ReadRecord<settings::Habits>(settings)),
@@ -153,7 +154,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
       boxes_(country, settings),
-      towns_(settings, country.language),
+      towns_(towns, country.language),
       provinces_(ProvincesOf(country, settings)) {}
 
 bool CountryWords::NamesCountry(std::string_view text) const {

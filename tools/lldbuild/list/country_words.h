@@ -52,7 +52,7 @@ class BoxNames {
 class CountryWords {
  public:
   // Throws InputError for settings that no engine could read.
-  CountryWords(const ListCountry& country, const SettingsText& settings);
+  CountryWords(const ListCountry& country, const SettingsText& settings, const SettingsText& towns);
 
   const ListCountry& Country() const { return country_; }
   const settings::Habits& Habits() const { return *record_; }

@@ -498,21 +498,24 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   Remark(concern, row.line, "changed " + kernel::Join(all, "; "));
 }
 
-SettingsText SettingsBeside(const std::filesystem::path& set, const ListCountry& country) {
+// The settings of these files, parted by blanks, in the folder beside the set.
+SettingsText SettingsBeside(const std::filesystem::path& set, std::string_view files) {
+  std::istringstream nothing;
+  InputFile input(nothing, set.string());
+  SettingsText settings;
+  for (std::string_view file : kernel::Split(files, ' ')) {
+    settings.ReadFile(input, set.parent_path(), std::string("settings/").append(file));
+  }
+  return settings;
+}
+
+CountryWords WordsBeside(const std::filesystem::path& set, const ListCountry& country) {
   if (!std::filesystem::exists(set.parent_path() / "settings" / country.towns)) {
     throw InputError(set.string(),
                      "expected beside it the folder share/zel/examples/settings, with " +
                          std::string(country.towns));
   }
-  std::istringstream nothing;
-  InputFile input(nothing, set.string());
-  SettingsText settings;
-  std::vector<std::string_view> files = kernel::Split(country.settings, ' ');
-  files.push_back(country.towns);
-  for (std::string_view file : files) {
-    settings.ReadFile(input, set.parent_path(), std::string("settings/").append(file));
-  }
-  return settings;
+  return {country, SettingsBeside(set, country.settings), SettingsBeside(set, country.towns)};
 }
 
 std::string ContentOf(const std::filesystem::path& list) {
@@ -577,7 +580,7 @@ ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesyst
                           const ListCountry& country) {
   ListReport report;
   try {
-    const CountryWords words(country, SettingsBeside(set, country));
+    const CountryWords words = WordsBeside(set, country);
     const std::string addresses = AddressesOfList(ContentOf(list), list.string(), words, report);
     WriteSet(set, HeadOf(country) + addresses);
   } catch (const InputError& error) {
