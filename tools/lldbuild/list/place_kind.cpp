@@ -99,9 +99,8 @@ PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {
   // But the "D6" of Dublin is a district.
   const bool may_be_district =
       kernel::HasDigit(text) && !words.NamesPart(text) && !words.Country().number_follows_street;
-  if (words.IsPart(text) && !may_be_district) {
-    return PlaceKind::kPart;
-  }
+  const bool is_short = FirstWord(text).size() == 1 && !kernel::HasDigit(text);  // "T Bay"
+  if (words.IsPart(text) && !may_be_district && !is_short) return PlaceKind::kPart;
   const bool is_day =  // "Wed" and "M W F", but not "T A"
       words.Has(WordKind::kDate, text) ||
       (text.size() > 3 && std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
