@@ -166,12 +166,12 @@ bool PartReader::HasNumberBeside(const ListPart& part) const {
   });
 }
 
-// "A40", "B4310" and "R480", but the flat of "A40, Mill House" stands in front.
+// "A40", "B4310" and "R480", but the flat of "A40, Mill House" stands in front of something.
 bool PartReader::MayBeRoad(std::string_view name) const {
   const bool is_code = name.size() > 1 && kernel::IsAmong(name[0], "ABLMNR") &&
                        std::ranges::all_of(name.substr(1), kernel::IsDigit);
   return is_code && !words_.Habits().has_directions &&
-         (names_.Size() > 0 || !kernel::IsAmong(name[0], "AB"));
+         (names_.Size() > 0 || parts_.size() == 1 || !kernel::IsAmong(name[0], "AB"));
 }
 
 void PartReader::AddName(std::string_view name, Sign sign) {

@@ -361,7 +361,12 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   for (const ListedAddress::Loss& loss : address.losses) {
     const bool lies_there = address.postcode.empty() && names.RowsOfTown(loss.text, "") > 1 &&
                             !kernel::EqualNoCase(loss.text, address.town);
-    if (lies_there) address.doubt = "it may lie in " + loss.text;
+    // "Norwood 7250" of another town's column
+    const std::string town(WithoutLastWord(loss.text));
+    const std::string code = country_.PostcodeInColumn(kernel::LastWord(loss.text));
+    const bool has_other_town = !code.empty() && words_.Towns().Find(town, code) != nullptr &&
+                                !kernel::EqualNoCase(town, address.town);
+    if (lies_there || has_other_town) address.doubt = "it may lie in " + loss.text;
   }
   for (const std::string& remark : address.remarks) {  // "Ashby | 14 Mill Road | Ann Orr"
     const bool may_be_town = !remark.empty() && names.RowsOfTown(address.town, "") < 2 &&

@@ -322,7 +322,8 @@ void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const Coun
         *name = *town;
       }
       if (meant != nullptr || town != nullptr) continue;
-      if (const std::string* other = places.Doubtful(*name)) {
+      const std::string* other = places.Doubtful(*name);
+      if (other != nullptr && !country.IsOfAddress(code)) {
         // Without its village it may be another house of the town.
         if (name == &address.town || !country.IsSurelyOwn(address.postcode)) {
           address.doubt = *name + " may be " + *other;
