@@ -42,11 +42,12 @@ std::string SoundOf(std::string_view name) {
 }
 
 // How far a name is from that of a town, if it may be a slip: a letter is much of a short name, but
-// "Kottmarsdorf" is not Kodersdorf. Where a postcode has but one town, "Lemster" is Leominster.
+// "Kottmarsdorf" is not Kodersdorf. What sounds the same is one, but "Lutten", which only sounds
+// much alike, is not Leeden. Where a postcode has but one town, "Lemster" is Leominster.
 std::optional<int> SlipFrom(std::string_view town, std::string_view name, bool is_only) {
   constexpr int kSmall = 11, kLarge = 20, kOneLetter = 90;
   const int difference =
-      std::min(DifferenceOf(name, town), DifferenceOf(SoundOf(name), SoundOf(town)));
+      DifferenceOf(SoundOf(name), SoundOf(town)) == 0 ? 0 : DifferenceOf(name, town);
   const int longest = static_cast<int>(std::max(name.size(), town.size()));
   const bool lacks_one = name.size() != town.size() && difference * longest < kOneLetter;
   return difference < (is_only ? kLarge : kSmall) || lacks_one ? std::optional(difference)
