@@ -60,6 +60,11 @@ class CountryWords {
   const BoxNames& Boxes() const { return boxes_; }
   const KnownTowns& Towns() const { return towns_; }
   const Provinces& AllProvinces() const { return provinces_; }
+  // Whether that postcode has such a town, whatever its name looks like: "Bow Street", "Cley next
+  // the Sea", "Westward Ho!"
+  bool IsTownOf(std::string_view postcode, std::string_view name) const {
+    return !postcode.empty() && towns_.Find(std::string(name), postcode) != nullptr;
+  }
 
   bool Has(settings::WordKind kind, std::string_view word) const {
     return record_->words.Has(kind, word);

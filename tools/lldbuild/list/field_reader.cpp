@@ -39,13 +39,13 @@ bool IsCodeOfFlat(std::string_view text) {
 // The fields of a row, by what their columns hold.
 class CellReader {
  public:
-  // Whether the row has its postcode in the column for it.
-  CellReader(const CountryWords& words, const ListNames& names, bool has_code,
+  // The postcode is that of the column for it.
+  CellReader(const CountryWords& words, const ListNames& names, std::string_view postcode,
              ListedAddress& address)
       : country_(words.Country()),
         words_(words),
         names_(names),
-        has_code_(has_code),
+        postcode_(postcode),
         address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
@@ -67,7 +67,7 @@ class CellReader {
         words_.Has(settings::WordKind::kNow, first.substr(0, first.find(':'))) &&
         TellsOtherHouse(cell, words_);
     if (tells_other) address_.doubt = cell + " may be meant as well";
-    use = UseOfField(cell, use, is_call, {words_, names_, has_code_, parts_, address_});
+    use = UseOfField(cell, use, is_call, {words_, names_, postcode_, parts_, address_});
     AddTo(use, std::move(cell), unit);
   }
 
@@ -428,7 +428,7 @@ class CellReader {
   const ListCountry& country_;
   const CountryWords& words_;
   const ListNames& names_;
-  const bool has_code_;
+  const std::string_view postcode_;
   ListedAddress& address_;
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
@@ -449,8 +449,8 @@ void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
                 const ListNames& names, ListedAddress& address) {
   const ListCountry& country = words.Country();
   const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
-  const bool has_code = !country.PostcodeInColumn(row.Cell(code)).empty();
-  CellReader reader(words, names, has_code, address);
+  const std::string postcode = country.PostcodeInColumn(row.Cell(code));
+  CellReader reader(words, names, postcode, address);
   for (const bool is_first : {true, false}) {
     for (size_t column = 0; column < row.cells.size(); ++column) {
       const bool is_named = column < uses.size();

@@ -32,7 +32,7 @@ ColumnUse UseOfPlace(std::string_view cell, ColumnUse use, bool is_call, const R
     return kArea;
   }
   const PlaceKind kind = KindOfPlace(cell, words);
-  const bool is_here = row.has_code && country.HasLetters() && !words.NamesCountry(cell);
+  const bool is_here = !row.postcode.empty() && country.HasLetters() && !words.NamesCountry(cell);
   // The town may be called so, or another field have it.
   if (kind == PlaceKind::kOther || (kind == PlaceKind::kRegion && use == kVillage)) {
     row.address.Lose(cell, "it names no place");
@@ -62,7 +62,7 @@ ColumnUse UseOfAny(std::string_view cell, ColumnUse use, const RowSoFar& row) {
   if (begins_with_flat && row.parts.empty()) return kPremise;  // "Flat 2 Mill Lodge"
   const bool is_code = !country.PostcodeOf(cell).empty();
   const bool may_be_number = !kernel::HasLetter(cell) && use != kRegion && use != kCounty &&
-                             (row.has_code || row.names.RowsOfCode(cell) < 2);
+                             (!row.postcode.empty() || row.names.RowsOfCode(cell) < 2);
   if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number)) return use;
   const bool names_house =  // "'The Nook'" among the places, but "'s-Dorp"
       HoldsPlace(use) && cell[0] != '(' && WithoutQuotes(cell).size() < cell.size();
@@ -79,7 +79,8 @@ ColumnUse UseOfAny(std::string_view cell, ColumnUse use, const RowSoFar& row) {
       use == kCode && row.address.county.empty() && !words.RegionOf(cell).empty();
   if (is_region) return kRegion;
   const bool has_code =  // "VIC 3999"
-      use == kCounty && !row.has_code && !ReadPlaceField(std::string(cell), words).postcode.empty();
+      use == kCounty && row.postcode.empty() &&
+      !ReadPlaceField(std::string(cell), words).postcode.empty();
   if (has_code) return kCode;
   if (use != kCode && use != kTown) return use;
   const size_t letter = kernel::SkipWhile(cell, 0, [](char c) { return !kernel::IsAnyLetter(c); });
@@ -108,6 +109,7 @@ std::string_view WithoutQuotes(std::string_view name) {
 }
 
 ColumnUse UseOfField(std::string_view cell, ColumnUse use, bool is_call, const RowSoFar& row) {
+  if (use == kTown && row.words.IsTownOf(row.postcode, cell)) return use;
   use = UseOfAny(cell, use, row);
   return use == kTown || use == kVillage ? UseOfPlace(cell, use, is_call, row) : use;
 }

@@ -12,7 +12,7 @@ namespace lldbuild {
 struct RowSoFar {
   const CountryWords& words;
   const ListNames& names;
-  bool has_code;                    // in the column for it
+  std::string_view postcode;        // of the column for it
   std::span<const ListPart> parts;  // of the fields before
   ListedAddress& address;
 };

@@ -2215,7 +2215,12 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
                        {"LPG", "NE46 2EQ,Wexcombe", "Wexcombe"},
                        {"DEU", "73728,Esslingen", "Esslingen"},
                        {"DEU", "02708,Kottmarsdorf", "Kottmarsdorf"},
-                       {"DEU", "29221,Zelle", "Celle"}};
+                       {"DEU", "29221,Zelle", "Celle"},
+                       {"DEU", "49545,Lotten", "Lotten"},
+                       // Towns may look like notes and streets.
+                       {"LPG", "SY24 5AT,Bow Street", "Bow Street"},
+                       {"LPG", "NR25 7RN,Cley next the Sea", "Cley next the Sea"},
+                       {"DEU", "94154,Neukirchen vorm Wald", "Neukirchen vorm Wald"}};
   for (const Row& row : kRows) {
     const std::string list = "Address,Postcode,Town\n" +
                              std::string(row.data == "DEU" ? "Mühlweg 12," : "12 High Street,");

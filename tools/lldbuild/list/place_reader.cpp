@@ -430,6 +430,7 @@ bool PlaceReader::MayBeTown(std::string_view name) const {
 
 std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& words,
                                   ListedAddress& address) {
+  if (words.IsTownOf(address.postcode, place)) return place;
   std::string_view behind = place;
   const std::string_view first = kernel::TakeWord(behind);
   if (words.Has(settings::WordKind::kBeside, first)) {
