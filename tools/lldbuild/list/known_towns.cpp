@@ -38,6 +38,7 @@ std::string SoundOf(std::string_view name) {
       sound += alike != std::end(kAlike) ? alike->second : letter;
     }
   }
+  if (sound.ends_with('E')) sound.pop_back();  // "Fernie" and "Ferny"
   return sound;
 }
 
