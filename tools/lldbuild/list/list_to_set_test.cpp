@@ -2217,9 +2217,10 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
                        {"DEU", "02708,Kottmarsdorf", "Kottmarsdorf"},
                        {"DEU", "29221,Zelle", "Celle"},
                        {"DEU", "49545,Lotten", "Lotten"},
-                       // Towns may look like notes and streets.
+                       // Towns may look like notes, streets and countries.
                        {"LPG", "SY24 5AT,Bow Street", "Bow Street"},
                        {"LPG", "NR25 7RN,Cley next the Sea", "Cley next the Sea"},
+                       {"NZL", "7011,Monaco", "Monaco"},
                        {"DEU", "94154,Neukirchen vorm Wald", "Neukirchen vorm Wald"}};
   for (const Row& row : kRows) {
     const std::string list = "Address,Postcode,Town\n" +

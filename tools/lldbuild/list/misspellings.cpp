@@ -120,7 +120,9 @@ class Places {
     }
     std::ranges::stable_sort(places, std::greater(),
                              [](const auto* place) { return place->second.rows; });
-    for (const auto* place : places) Judge(*place);
+    for (const auto* place : places) {
+      if (!place->second.is_known) Judge(*place);
+    }
     constexpr int kMostSlips = 3;  // the "Sea" that is meant by the "See" that "o/S" is short for
     for (auto& [name, meant] : meant_) {
       for (int slip = 0; slip < kMostSlips; ++slip) {
@@ -223,7 +225,6 @@ class Places {
       const auto& [meant, better] = *other;
       // "100 Mile House" and "150 Mile House" are two.
       if (meant == name || better.rows < place.rows || DigitsOf(name) != DigitsOf(meant)) continue;
-      if (place.is_known && !better.is_known) continue;
       const Closeness closeness = ClosenessOf(place, better);
       if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
@@ -236,13 +237,13 @@ class Places {
       const int most_different = name[0] == meant[0]
                                      ? MostDifference(closeness)
                                      : std::min(MostDifference(closeness), of_other_letter);
-      const bool is_slip = !place.is_known && may_be_slip && difference < most_different;
+      const bool is_slip = may_be_slip && difference < most_different;
       const bool begins_it = BeginsTown(name, meant) && better.rows >= kFew * place.rows;
       const bool is_short =
           IsShortened(name, meant, closeness) || (begins_it && closeness >= Closeness::kDistrict);
       if (!is_slip && !is_short) {
         const bool may_be_same =  // "Obam", where ten rows have Oban, and "Hoath" beside Howth
-            !place.is_known && place.rows == 1 && closeness >= Closeness::kUnknown &&
+            place.rows == 1 && closeness >= Closeness::kUnknown &&
             (begins_it || difference < (better.rows >= kMany ? kMostDoubtful : kLetter)) &&
             !LieApart(place, better);
         if (may_be_same) doubts_.try_emplace(name, meant);

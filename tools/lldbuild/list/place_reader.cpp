@@ -29,10 +29,12 @@ void PlaceReader::Read(bool has_town_column) {
   if (has_town_column && address_.town.empty()) TakeTownOfVillage();
   FindPostcode();
   ReadCountryOfPostcode();
-  TakeCountryOffTown();
-  TakeStreetOffTown();
-  TakeRegionForTown();
-  TakeCountyOffTown();
+  if (!words_.IsTownOf(address_.postcode, address_.town)) {  // "Zeeland" and "Monaco" may be one
+    TakeCountryOffTown();
+    TakeStreetOffTown();
+    TakeRegionForTown();
+    TakeCountyOffTown();
+  }
   TakeRepeatedPlace();
   if (TakeCountyOffLines()) TakeRepeatedPlace();
   ReadProvince(has_town_column);
