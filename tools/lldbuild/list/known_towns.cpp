@@ -43,8 +43,8 @@ std::string SoundOf(std::string_view name) {
 }
 
 // How far a name is from that of a town, if it may be a slip: a letter is much of a short name, but
-// "Kottmarsdorf" is not Kodersdorf. What sounds the same is one, but "Lutten", which only sounds
-// much alike, is not Leeden. Where a postcode has but one town, "Lemster" is Leominster.
+// "Kottmarsdorf" is not Kodersdorf. What sounds the same is one, but "Perry", which only sounds
+// much alike, is not Bury. Where a postcode has but one town, "Lemster" is Leominster.
 std::optional<int> SlipFrom(std::string_view town, std::string_view name, bool is_only) {
   constexpr int kSmall = 11, kLarge = 20, kOneLetter = 90;
   const int difference =

@@ -2216,7 +2216,8 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
                        {"DEU", "73728,Esslingen", "Esslingen"},
                        {"DEU", "02708,Kottmarsdorf", "Kottmarsdorf"},
                        {"DEU", "29221,Zelle", "Celle"},
-                       {"DEU", "49545,Lotten", "Lotten"},
+                       {"LPG", "BL9 0AA,Parry", "Parry"},
+                       {"NZL", "1071,St Heliers", "St Heliers"},
                        // Towns may look like notes, streets and countries.
                        {"LPG", "SY24 5AT,Bow Street", "Bow Street"},
                        {"LPG", "NR25 7RN,Cley next the Sea", "Cley next the Sea"},

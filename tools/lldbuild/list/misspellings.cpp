@@ -38,11 +38,13 @@ bool BeginsTown(std::string_view name, std::string_view town) {
          town.starts_with(name) && std::ranges::all_of(town, kernel::IsAnyLetter);
 }
 
-// "st johns" for "St. John's", but "moosejaw" and "ploen" are other spellings of Moose Jaw and
-// Plön.
+// "st johns" for "St. John's" and "Saint Johns", but "moosejaw" and "ploen" are other spellings of
+// Moose Jaw and Plön.
 std::string InPlainLetters(std::string_view name) {
-  std::string letters;
-  for (const char c : kernel::Lower(name)) {
+  constexpr std::string_view kSaint = "saint ";
+  std::string plain = kernel::Lower(name), letters;
+  if (plain.starts_with(kSaint)) plain.replace(0, kSaint.size(), "st ");
+  for (const char c : plain) {
     if (kernel::IsAmong(c, " -")) letters += ' ';
     if (kernel::IsAnyLetter(c)) letters += c;
   }
@@ -287,7 +289,7 @@ void SpellTowns(std::span<AddressRow> rows, const KnownTowns& towns) {
     if (address.postcode.empty() && address.county.empty()) continue;
     for (std::string* name : {&row.address.town, &row.address.locality}) {
       const std::string* town = towns.Find(*name, address.postcode, address.county);
-      // The rows decide whether "St Johns" has an apostrophe.
+      // The rows decide whether "St Johns" has an apostrophe, or a whole "Saint".
       if (town == nullptr || InPlainLetters(*town) == InPlainLetters(*name)) continue;
       row.changes.push_back(*name + " to " + *town + ", as it is spelt");
       *name = *town;
