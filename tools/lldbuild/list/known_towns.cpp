@@ -12,6 +12,8 @@ namespace lldbuild {
 
 namespace {
 
+constexpr std::string_view kAnywhere;  // in place of a region
+
 // The name in letters that sound differently: "KASTRIKUM" for "Castricum", "SELLE" for "Celle" and
 // "Zelle", and "ETINPURG" for "Edinborough".
 std::string SoundOf(std::string_view name) {
@@ -66,6 +68,15 @@ bool IsFirstPartOf(std::string_view name, std::string_view town) {
   return end != town.npos && DifferenceOf(name, town.substr(0, end)) == 0;
 }
 
+// "N1" begins N1H 3T9 and "N" the British N1 5AB, but neither NE1 5AB nor N15 5AB.
+bool Begins(std::string_view beginning, std::string_view postcode) {
+  if (!postcode.starts_with(beginning)) return false;
+  const char next = kernel::CharAt(postcode, beginning.size());
+  return kernel::HasLetter(beginning) && kernel::IsDigit(beginning.back())
+             ? !kernel::IsDigit(next)
+             : !kernel::IsLetter(beginning.back()) || !kernel::IsLetter(next);
+}
+
 // Null for several towns, or none. One may stand below a longer beginning as well.
 const std::string* TheOnly(const std::vector<const std::string*>& towns) {
   const bool is_one = !towns.empty() && std::ranges::all_of(towns, [&](const std::string* town) {
@@ -84,27 +95,30 @@ KnownTowns::KnownTowns(const SettingsText& settings, uint16_t language) : spelli
       if (row.starts_with('+')) row.remove_prefix(1);
       for (const std::string_view town : kernel::Split(row, ',')) {
         spellings_.Note(region.towns.emplace_back(town), beginning);
+        spellings_.Note(region.towns.back(), kAnywhere);
       }
     }
   }
 }
 
-// "N1" begins N1H 3T9 and "N" the British N1 5AB, but neither NE1 5AB nor N15 5AB.
 bool KnownTowns::Region::Has(std::string_view postcode, std::string_view county) const {
-  if (postcode.empty() && county.empty()) return true;
-  const char next = kernel::CharAt(postcode, beginning.size());
-  const bool ends_word = kernel::HasLetter(beginning) && kernel::IsDigit(beginning.back())
-                             ? !kernel::IsDigit(next)
-                             : !kernel::IsLetter(beginning.back()) || !kernel::IsLetter(next);
-  return (postcode.starts_with(beginning) && ends_word) || county.ends_with(" " + beginning);
+  return (postcode.empty() && county.empty()) || Begins(beginning, postcode) ||
+         county.ends_with(" " + beginning);
 }
 
 const std::string* KnownTowns::Find(const std::string& name, std::string_view postcode,
                                     std::string_view county) const {
-  const auto region = std::ranges::find_if(regions_, [&](const Region& each) {
-    return each.Has(postcode, county) && spellings_.Has(name, each.beginning);
-  });
-  return region != regions_.end() ? &spellings_.Best(name, region->beginning) : nullptr;
+  const auto find_in = [&](std::string_view place) {
+    return spellings_.Has(name, place) ? &spellings_.Best(name, place) : nullptr;
+  };
+  if (postcode.empty() && county.empty()) return find_in(kAnywhere);
+  const std::string_view district = postcode.substr(0, postcode.find(' '));
+  for (size_t size = 1; size <= district.size(); ++size) {
+    const std::string_view beginning = district.substr(0, size);
+    const std::string* town = Begins(beginning, district) ? find_in(beginning) : nullptr;
+    if (town != nullptr) return town;
+  }
+  return county.empty() ? nullptr : find_in(kernel::LastWord(county));
 }
 
 const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
