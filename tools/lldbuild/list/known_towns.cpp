@@ -102,8 +102,7 @@ KnownTowns::KnownTowns(const SettingsText& settings, uint16_t language) : spelli
 }
 
 bool KnownTowns::Region::Has(std::string_view postcode, std::string_view county) const {
-  return (postcode.empty() && county.empty()) || Begins(beginning, postcode) ||
-         county.ends_with(" " + beginning);
+  return Begins(beginning, postcode) || county.ends_with(" " + beginning);
 }
 
 const std::string* KnownTowns::Find(const std::string& name, std::string_view postcode,
@@ -124,7 +123,9 @@ const std::string* KnownTowns::Find(const std::string& name, std::string_view po
 const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
                                      std::string_view postcode, std::string_view county) const {
   constexpr size_t kFewestLetters = 4;  // "RR" may be short for anything
-  if (kernel::HasDigit(name) || name.size() < kFewestLetters) return nullptr;  // "Dublin 4"
+  const bool tells_region = !postcode.empty() || !county.empty();
+  const bool may_be_meant = name.size() >= kFewestLetters && !kernel::HasDigit(name);  // "Dublin 4"
+  if (!tells_region || !may_be_meant) return nullptr;
   const bool is_elsewhere = Find(name) != nullptr;
   const char first = SoundOf(name)[0];
   std::vector<const std::string*> nearest, wholes;

@@ -282,19 +282,41 @@ class Places {
   std::unordered_map<std::string, std::string> meant_, doubts_;  // by the misspelt name
 };
 
-// The towns that the settings know get their own spelling: "Moose Jaw" for "Moosejaw".
+// The town of the settings that a name is where the row lies.
+const std::string* TownOf(const ListedAddress& address, const std::string& name,
+                          const KnownTowns& towns) {
+  const bool tells_region = !address.postcode.empty() || !address.county.empty();
+  return tells_region ? towns.Find(name, address.postcode, address.county) : nullptr;
+}
+
+// These get their own spelling: "Moose Jaw" for "Moosejaw".
 void SpellTowns(std::span<AddressRow> rows, const KnownTowns& towns) {
   for (AddressRow& row : rows) {
-    const ListedAddress& address = row.address;
-    if (address.postcode.empty() && address.county.empty()) continue;
     for (std::string* name : {&row.address.town, &row.address.locality}) {
-      const std::string* town = towns.Find(*name, address.postcode, address.county);
+      const std::string* town = TownOf(row.address, *name, towns);
       // The rows decide whether "St Johns" has an apostrophe, or a whole "Saint".
       if (town == nullptr || InPlainLetters(*town) == InPlainLetters(*name)) continue;
       row.changes.push_back(*name + " to " + *town + ", as it is spelt");
       *name = *town;
     }
   }
+}
+
+// Whether a name that the settings do not know there is meant for another one, which it becomes.
+bool MendName(const Places& places, const KnownTowns& towns, ListedAddress& address,
+              std::string& name) {
+  const auto become = [&](const std::string* better, std::string_view reason) {
+    if (better == nullptr) return false;
+    address.guesses.push_back(name + " to " + *better + ", as " + std::string(reason));
+    name = *better;
+    return true;
+  };
+  // Other rows come first, as they may have a village that the settings do not know.
+  const bool is_of_rows = become(places.MeantBy(name), "in other rows");
+  if (TownOf(address, name, towns) != nullptr) return true;
+  const std::string* town =
+      towns.Meant(name, places.MayBeSlip(name), address.postcode, address.county);
+  return become(town, "it is spelt") || is_of_rows;
 }
 
 void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const CountryWords& words) {
@@ -304,35 +326,17 @@ void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const Coun
   const Places places(rows, codes, towns);
   for (AddressRow& row : rows) {
     ListedAddress& address = row.address;
-    const std::string &code = address.postcode, &county = address.county;
-    const bool tells_region = !code.empty() || !county.empty();
     for (std::string* name : {&address.town, &address.locality}) {
-      const auto is_known = [&] {
-        return tells_region && towns.Find(*name, code, county) != nullptr;
-      };
-      if (is_known()) continue;
-      // Other rows come first, as they may have a village that the settings do not know.
-      const std::string* meant = places.MeantBy(*name);
-      if (meant != nullptr) {
-        address.guesses.push_back(*name + " to " + *meant + ", as in other rows");
-        *name = *meant;
-      }
-      const std::string* town = tells_region && !is_known()
-                                    ? towns.Meant(*name, places.MayBeSlip(*name), code, county)
-                                    : nullptr;
-      if (town != nullptr) {
-        address.guesses.push_back(*name + " to " + *town + ", as it is spelt");
-        *name = *town;
-      }
-      if (meant != nullptr || town != nullptr) continue;
-      const std::string* other = places.Doubtful(*name);
-      if (other != nullptr && !country.IsOfAddress(code)) {
-        // Without its village it may be another house of the town.
-        if (name == &address.town || !country.IsSurelyOwn(address.postcode)) {
-          address.doubt = *name + " may be " + *other;
-        } else {
-          address.Lose(std::exchange(*name, {}), "it may be " + *other);
-        }
+      const bool is_clear = TownOf(address, *name, towns) != nullptr ||
+                            MendName(places, towns, address, *name) ||
+                            country.IsOfAddress(address.postcode);
+      const std::string* other = is_clear ? nullptr : places.Doubtful(*name);
+      if (other == nullptr) continue;
+      // Without its village it may be another house of the town.
+      if (name == &address.town || !country.IsSurelyOwn(address.postcode)) {
+        address.doubt = *name + " may be " + *other;
+      } else {
+        address.Lose(std::exchange(*name, {}), "it may be " + *other);
       }
     }
     if (address.locality == address.town) address.locality.clear();
