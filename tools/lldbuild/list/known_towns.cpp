@@ -130,11 +130,12 @@ const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
   const char first = SoundOf(name)[0];
   std::vector<const std::string*> nearest, wholes;
   int least = std::numeric_limits<int>::max();
+  bool is_begun = false;
   for (const Region& region : regions_) {
     if (!region.Has(postcode, county)) continue;
     const bool is_only = region.towns.size() == 1;
     for (const std::string& town : region.towns) {
-      if (IsFirstPartOf(name, town)) return nullptr;
+      is_begun |= IsFirstPartOf(name, town);
       if (SoundOf(town.substr(0, 2))[0] != first) continue;
       const std::optional<int> slip =
           may_be_slip ? SlipFrom(town, name, is_only && !is_elsewhere) : std::nullopt;
@@ -148,6 +149,7 @@ const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
       if (is_short) wholes.push_back(&town);
     }
   }
+  if (is_begun && least > 0) return nullptr;  // it is right, unlike "Toowomba"
   return TheOnly(nearest.empty() ? wholes : nearest);
 }
 

@@ -2210,6 +2210,7 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
                        {"LPG", "HR6 8AA,Lemster", "Leominster"},
                        {"LPG", "NG1 3HX,Nottm", "Nottingham"},
                        {"AUS", "2350,Armadale", "Armidale"},
+                       {"AUS", "4350,Toowomba", "Toowoomba"},
                        {"LPG", "SA61 1PX,Hexam", "Hexam"},
                        {"LPG", "SA61 1PX,Marden", "Marden"},
                        {"LPG", "NE46 2EQ,Wexcombe", "Wexcombe"},
