@@ -93,6 +93,10 @@ void NumberFirstReader::AddRoute(std::string_view text) {
 }
 
 void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
+  std::string_view side = whole;  // "2 Right, 14 Mill Road"
+  const bool is_door = kernel::AreDigits(kernel::TakeWord(side)) &&
+                       words_.Has(WordKind::kFloorName, side) && HasNumberBeside(part);
+  if (is_door) return AppendPart(address_.part, whole);
   const std::string_view text = WithoutFloor(whole, part.use);
   if (text.empty()) return;
   const PartNumbers numbers(words_.Habits(), text);

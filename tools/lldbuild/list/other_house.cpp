@@ -221,8 +221,11 @@ class OtherHouse {
   bool IsOther(const NoteWord& number) const {
     const std::string_view before = number.before;
     if (kernel::EqualNoCase(number.text, own_)) {
+      const bool follows_other =  // "jetzt Bergstr. 5" beside "Hauptstr. 5"
+          words_.Country().number_follows_street && is_told_ && !FollowsOwnStreet(before) &&
+          words_.Streets().HasType(before);
       return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before) ||
-             (!is_known_ && IsInOtherStreet(number));
+             (!is_known_ && (follows_other || IsInOtherStreet(number)));
     }
     constexpr size_t kMostDigits = 3;  // of most houses
     const bool is_code =               // "code is 1471", but "letters returned, now 14"
