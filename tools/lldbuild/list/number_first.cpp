@@ -210,9 +210,11 @@ void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_
 // "12345 67 Avenue NW".
 bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& numbers,
                                      ColumnUse use) {
+  const std::string_view behind = numbers.Behind(number);
+  const bool has_miles = has_house_beside_ && kernel::EqualNoCase(FirstWord(behind), "Mile");
+  if (has_miles) return true;  // "14 | 17 Mile Rocks Road"
   // Outside North America no street is called "41 Esplanade".
   const bool may_be_name = words_.Habits().has_directions;
-  const std::string_view behind = numbers.Behind(number);
   if (!may_be_name || !streets_.BeginsWithType(behind)) return false;
   // "4-1234 Highway 7" and "4-456 Avenue Rd", but "5020-48 Street Close"
   const bool is_numbered = &number != &numbers.All().back() && (&number + 1)->word.empty() &&
@@ -263,12 +265,14 @@ bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& number
                      [](const ListPart& other) { return kernel::HasLetter(other.text); });
 }
 
-// Whether a number behind the only name of an address may belong to that: "Hortonwood 33" is a road
-// of an estate, and "Castlegate 12" a house.
+// Whether a number behind the last name of an address may belong to that: "Hortonwood 33" is a road
+// of an estate, "Castlegate 12" a house, and "Stance 33" of a caravan park is neither.
 bool NumberFirstReader::MayEndStreet(const Number& number, const PartNumbers& numbers,
                                      const ListPart& part) const {
   const std::string_view name = numbers.Before(number);
-  return number.counts == Counts::kHouse && &part == &parts_.back() && names_.Last().empty() &&
+  const bool may_be_both =
+      names_.Last().empty() || (name.find(' ') == name.npos && names_.RowsOfStreet(name) == 0);
+  return number.counts == Counts::kHouse && &part == &parts_.back() && may_be_both &&
          &number == &numbers.All().front() && numbers.Rest(numbers.EndOf(number)).empty() &&
          kernel::HasLetter(name) && !streets_.HasType(name) && !words_.NamesHouse(name) &&
          !words_.Has(WordKind::kNumber, kernel::LastWord(name));

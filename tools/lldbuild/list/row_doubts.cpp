@@ -177,12 +177,13 @@ void RowNames::DoubtOtherStreets(const std::string& street) {
 
 // Whether a number within the name may be the house's.
 void RowNames::DoubtNumberOfStreet(const std::string& street) {
-  // "14 Mill Road | next to no. 16", but "50th Street" and a "Five Mile Road" of other rows
+  // "14 Mill Road | next to no. 16", but neither "50th Street" nor "7 Mile Road"
   std::string_view behind = street;
   const std::string_view first = kernel::TakeWord(behind);
   const bool begins_with_it = kernel::AreDigits(first) && !address_.number.empty() &&
                               !country_.number_follows_street && !words_.Habits().has_directions &&
-                              streets_.HasType(behind) && RowsOfStreet(street) < 2;
+                              streets_.HasType(behind) && RowsOfStreet(street) < 2 &&
+                              !kernel::EqualNoCase(FirstWord(behind), "Mile");
   // "rue Haute 2912", but "Route 132"
   const std::string_view last = kernel::LastWord(street), begin = WithoutLastWord(street);
   const bool ends_with_it = words_.Has(WordKind::kLeadingType, first) &&
