@@ -17,10 +17,12 @@ void PlaceReader::ReadCountryOfPostcode() {
       !other.empty()) {
     address_.country = other;
   }
-  // "9190 Stekene" is Belgian, if no other row has that town.
-  const bool may_be_foreign = country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() &&
-                              !list_.HasHalfCodesNear(address_.postcode) &&
-                              !KnowsTown(address_.town);
+  // "9190 Stekene" is Belgian, if neither other rows nor the settings have that town.
+  const std::string &code = address_.postcode, &town = address_.town;
+  const bool may_be_foreign =
+      country_.IsHalfPostcode(code) && !list_.IsShort() && !list_.HasHalfCodesNear(code) &&
+      !KnowsTown(town) && !words_.IsTownOf(code, town) &&
+      words_.Towns().Meant(town, /*may_be_slip=*/true, code, /*county=*/{}) == nullptr;
   if (may_be_foreign) {
     address_.doubt = address_.postcode + " may be a postcode of another country";
   }
