@@ -14,24 +14,11 @@ namespace {
 using lldbuild::InputFile;
 using lldbuild::ListCountry;
 
-lldbuild::SettingsText SettingsOf(std::string_view files) {
-  std::istringstream nothing;
-  InputFile input(nothing, "settings");
-  lldbuild::SettingsText settings;
-  for (const std::string_view file : kernel::Split(files, ' ')) {
-    settings.ReadFile(input, SAMPLE_SETTINGS, file);
-  }
-  return settings;
-}
-
 const lldbuild::CountryWords& WordsOf(const ListCountry& country) {
   static std::map<std::string_view, lldbuild::CountryWords> known;
   const auto words = known.find(country.data_set);
   if (words != known.end()) return words->second;
-  return known
-      .try_emplace(country.data_set, country, SettingsOf(country.settings),
-                   SettingsOf(country.towns))
-      .first->second;
+  return known.try_emplace(country.data_set, WordsIn(SAMPLE_SETTINGS, country)).first->second;
 }
 
 void Compile(const ListCountry& country, const std::string& addresses) {

@@ -15,24 +15,13 @@ namespace {
 
 constexpr std::string_view kMark = "# Made of a list by lldbuild --list, which replaces this file.";
 
-// The settings of these files, parted by blanks, in the folder beside the set.
-SettingsText SettingsBeside(const std::filesystem::path& set, std::string_view files) {
+// The settings of these files, parted by blanks.
+SettingsText SettingsIn(const std::filesystem::path& folder, std::string_view files) {
   std::istringstream nothing;
-  InputFile input(nothing, set.string());
+  InputFile input(nothing, folder.string());
   SettingsText settings;
-  for (std::string_view file : kernel::Split(files, ' ')) {
-    settings.ReadFile(input, set.parent_path(), std::string("settings/").append(file));
-  }
+  for (std::string_view file : kernel::Split(files, ' ')) settings.ReadFile(input, folder, file);
   return settings;
-}
-
-CountryWords WordsBeside(const std::filesystem::path& set, const ListCountry& country) {
-  if (!std::filesystem::exists(set.parent_path() / "settings" / country.towns)) {
-    throw InputError(set.string(),
-                     "expected beside it the folder share/zel/examples/settings, with " +
-                         std::string(country.towns));
-  }
-  return {country, SettingsBeside(set, country.settings), SettingsBeside(set, country.towns)};
 }
 
 std::string ContentOf(const std::filesystem::path& list) {
@@ -85,13 +74,16 @@ void WriteSet(const std::filesystem::path& set, const std::string& text) {
 
 }  // namespace
 
+CountryWords WordsIn(const std::filesystem::path& folder, const ListCountry& country) {
+  return {country, SettingsIn(folder, country.settings), SettingsIn(folder, country.towns)};
+}
+
 ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
-                          const ListCountry& country) {
+                          const CountryWords& words) {
   ListReport report;
   try {
-    const CountryWords words = WordsBeside(set, country);
     const std::string addresses = AddressesOfList(ContentOf(list), list.string(), words, report);
-    WriteSet(set, HeadOf(country) + addresses);
+    WriteSet(set, HeadOf(words.Country()) + addresses);
   } catch (const InputError& error) {
     const std::string place = error.has_place ? "" : list.string() + ": ";
     return {.error = place + error.what(), .remarks = {}, .summary = {}};
@@ -99,6 +91,21 @@ ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesyst
     return {.error = error.what(), .remarks = {}, .summary = {}};
   }
   return report;
+}
+
+ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
+                          const ListCountry& country) {
+  const std::filesystem::path settings = set.parent_path() / "settings";
+  try {
+    if (!std::filesystem::exists(settings / country.towns)) {
+      throw InputError(set.string(),
+                       "expected beside it the folder share/zel/examples/settings, with " +
+                           std::string(country.towns));
+    }
+    return WriteSetOfList(list, set, WordsIn(settings, country));
+  } catch (const std::exception& error) {
+    return {.error = error.what(), .remarks = {}, .summary = {}};
+  }
 }
 
 }  // namespace lldbuild

@@ -24,9 +24,14 @@ struct ListReport {
 std::string AddressesOfList(std::string_view list, const std::string& name,
                             const CountryWords& words, ListReport& report);
 
-// The settings must lie in the folder "settings" beside the set. A file that is there already is
-// replaced only when it was made of a list too.
-// list_country.h has the countries.
+// What the settings in the folder say of a country, of which list_country.h has a list. Throws
+// InputError for those that no engine could read.
+CountryWords WordsIn(const std::filesystem::path& folder, const ListCountry& country);
+
+// A file that is there already is replaced only when it was made of a list too.
+ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
+                          const CountryWords& words);
+// With the settings in the folder "settings" beside the set.
 ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
                           const ListCountry& country);
 

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <map>
 
 #include "kernel/testing/test_folder.h"
 #include "tools/lldbuild/build.h"
@@ -17,13 +18,22 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
+// They are read once for all tests.
+const CountryWords& WordsOf(std::string_view data_set) {
+  static std::map<std::string_view, CountryWords> known;
+  const auto words = known.find(data_set);
+  if (words != known.end()) return words->second;
+  const ListCountry& country = *ListCountryOf(data_set);
+  return known.try_emplace(country.data_set, WordsIn(SAMPLE_SETTINGS, country)).first->second;
+}
+
 class List : public testing::Test {
  protected:
   List() { std::filesystem::create_directory_symlink(SAMPLE_SETTINGS, folder_.Path("settings")); }
   // The lines below @data, without what stands in front of the town.
   std::string Addresses(std::string_view list, std::string_view data_set = "LPG") {
-    report_ = WriteSetOfList(folder_.Write("list.csv", list), folder_.Path("own.set"),
-                             *ListCountryOf(data_set));
+    report_ =
+        WriteSetOfList(folder_.Write("list.csv", list), folder_.Path("own.set"), WordsOf(data_set));
     std::string text = folder_.Read("own.set"), lines;
     text.erase(0, text.find("@data\n") + 6);
     const std::string town = data_set == "CAN" ? "L31:" : "L21:";
