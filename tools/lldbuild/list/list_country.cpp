@@ -7,6 +7,7 @@
 #include "engine/tokeniser/regions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/name_likeness.h"
 
 namespace lldbuild {
 
@@ -285,7 +286,8 @@ std::string ListCountry::DistrictOf(std::string_view text) const {
   const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
   const bool is_number =  // also "6W"
       digits > 0 && digits < 3 && (digits == number.size() || number.substr(digits) == "W");
-  const bool is_city = !word.empty() && (kernel::EqualNoCase(word, city) ||
+  constexpr int kMostDifferent = 20;  // "Dubln 3"
+  const bool is_city = !word.empty() && (DifferenceOf(word, city) < kMostDifferent ||
                                          kernel::EqualNoCase(word, city.substr(0, 1)));
   return is_number && is_city ? std::string(city).append(" ").append(number) : std::string();
 }

@@ -1384,10 +1384,10 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
                                            HasSubstr("AB1 2CE to nothing")));
   EXPECT_EQ(Addresses("Address,Suburb\n3 Mill Road,399 Sampleton\n", "AUS"),
             "L21:Sampleton; S11:Mill^Road; P11:3\n");
-  EXPECT_EQ(
-      Addresses("Address,Town\n3 Mill Road,Dublin4\n5 Mill Road,D04\n7 Mill Road,D6W\n", "IRL"),
-      "L21:Dublin 4; S11:Mill Road; P11:3\nL21:Dublin 4; S11:Mill Road; P11:5\n"
-      "L21:Dublin 6W; S11:Mill Road; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town\n3 Mill Road,Dublin4\n5 Mill Road,Dubln 04\n7 Mill Road,D6W\n",
+                      "IRL"),
+            "L21:Dublin 4; S11:Mill Road; P11:3\nL21:Dublin 4; S11:Mill Road; P11:5\n"
+            "L21:Dublin 6W; S11:Mill Road; P11:7\n");
   EXPECT_EQ(Addresses("Adres,Postcode,Plaats\nLaan 5,,Voorbeeld 1234\n", "NLD"),
             "L21:Voorbeeld; S11:Laan; P11:5\n");
 }
