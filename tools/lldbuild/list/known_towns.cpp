@@ -89,20 +89,38 @@ const std::string* TheOnly(const std::vector<const std::string*>& towns) {
 
 KnownTowns::KnownTowns(const SettingsText& settings, uint16_t language) : spellings_(language) {
   for (const std::string& beginning : settings.KeyNames("Towns")) {
-    Region& region = regions_.emplace_back(Region{.beginning = beginning, .towns = {}});
+    std::vector<std::string>& towns = regions_[beginning];
     const std::string rows = settings.Value("Towns", beginning);
     for (std::string_view row : kernel::Split(rows, '\n')) {
       if (row.starts_with('+')) row.remove_prefix(1);
       for (const std::string_view town : kernel::Split(row, ',')) {
-        spellings_.Note(region.towns.emplace_back(town), beginning);
-        spellings_.Note(region.towns.back(), kAnywhere);
+        spellings_.Note(towns.emplace_back(town), beginning);
+        spellings_.Note(towns.back(), kAnywhere);
       }
     }
   }
 }
 
-bool KnownTowns::Region::Has(std::string_view postcode, std::string_view county) const {
-  return Begins(beginning, postcode) || county.ends_with(" " + beginning);
+std::vector<const KnownTowns::Region*> KnownTowns::RegionsOf(std::string_view postcode,
+                                                             std::string_view county) const {
+  std::vector<const Region*> regions;
+  const auto add = [&](std::string_view beginning) {
+    const auto region = regions_.find(std::string(beginning));
+    if (region != regions_.end()) regions.push_back(&*region);
+  };
+  const std::string district(postcode.substr(0, postcode.find(' ')));
+  for (size_t size = 1; size <= district.size(); ++size) {
+    const std::string_view beginning = std::string_view(district).substr(0, size);
+    if (Begins(beginning, district)) add(beginning);
+  }
+  if (!county.empty()) add(kernel::LastWord(county));
+  if (district.empty()) return regions;
+  // "E" begins all of E1A, E1B and so on.
+  for (auto region = regions_.upper_bound(district);
+       region != regions_.end() && region->first.starts_with(district); ++region) {
+    if (Begins(district, region->first)) regions.push_back(&*region);
+  }
+  return regions;
 }
 
 const std::string* KnownTowns::Find(const std::string& name, std::string_view postcode,
@@ -111,13 +129,10 @@ const std::string* KnownTowns::Find(const std::string& name, std::string_view po
     return spellings_.Has(name, place) ? &spellings_.Best(name, place) : nullptr;
   };
   if (postcode.empty() && county.empty()) return find_in(kAnywhere);
-  const std::string_view district = postcode.substr(0, postcode.find(' '));
-  for (size_t size = 1; size <= district.size(); ++size) {
-    const std::string_view beginning = district.substr(0, size);
-    const std::string* town = Begins(beginning, district) ? find_in(beginning) : nullptr;
-    if (town != nullptr) return town;
+  for (const Region* region : RegionsOf(postcode, county)) {
+    if (const std::string* town = find_in(region->first)) return town;
   }
-  return county.empty() ? nullptr : find_in(kernel::LastWord(county));
+  return nullptr;
 }
 
 const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
@@ -131,10 +146,10 @@ const std::string* KnownTowns::Meant(const std::string& name, bool may_be_slip,
   std::vector<const std::string*> nearest, wholes;
   int least = std::numeric_limits<int>::max();
   bool is_begun = false;
-  for (const Region& region : regions_) {
-    if (!region.Has(postcode, county)) continue;
-    const bool is_only = region.towns.size() == 1;
-    for (const std::string& town : region.towns) {
+  for (const Region* region : RegionsOf(postcode, county)) {
+    const bool is_only =  // "E" does not tell in which of its regions the town lies
+        region->second.size() == 1 && postcode.starts_with(region->first);
+    for (const std::string& town : region->second) {
       is_begun |= IsFirstPartOf(name, town);
       if (SoundOf(town.substr(0, 2))[0] != first) continue;
       const std::optional<int> slip =

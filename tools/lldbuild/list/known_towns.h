@@ -11,8 +11,10 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "tools/lldbuild/input/settings_text.h"
@@ -25,7 +27,8 @@ class KnownTowns {
   KnownTowns(const SettingsText& settings, uint16_t language);
 
   // The town of that region that is called so, in its own spelling: "Moose Jaw" for "MOOSEJAW".
-  // Null if none is. Without a postcode and a county it may lie anywhere.
+  // Null if none is. The postcode may be but the beginning of one, "E", and without it and a county
+  // the town may lie anywhere.
   const std::string* Find(const std::string& name, std::string_view postcode = {},
                           std::string_view county = {}) const;
   // The one that a misspelt or shortened name is meant for: "Guelph" for "Guelf", and "Port
@@ -34,15 +37,13 @@ class KnownTowns {
                            std::string_view county) const;
 
  private:
-  struct Region {
-    std::string beginning;  // of postcodes, or a county
-    std::vector<std::string> towns;
+  using Region = std::pair<const std::string, std::vector<std::string>>;
 
-    bool Has(std::string_view postcode, std::string_view county) const;
-  };
+  std::vector<const Region*> RegionsOf(std::string_view postcode, std::string_view county) const;
 
   Spellings spellings_;
-  std::vector<Region> regions_;
+  // The towns by the beginnings of their postcodes, or by county.
+  std::map<std::string, std::vector<std::string>> regions_;
 };
 
 }  // namespace lldbuild

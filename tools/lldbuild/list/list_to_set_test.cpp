@@ -2254,6 +2254,15 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
   // The county tells the same.
   EXPECT_THAT(Addresses("Address,Town,County\n12 Main Street,Wesport,Mayo\n", "IRL"),
               HasSubstr("L21:Westport;"));
+  // So do the postcodes of the other rows, if they all lie in one part of the country. Elsewhere
+  // there is a Monkton.
+  std::string list = "Address,Town,Postcode\n5 Water St,Monkton,\n";
+  for (int number = 1; number <= 20; ++number) {
+    list += std::to_string(number) + " Main St,Sussex,E4E 1Y7\n";
+  }
+  EXPECT_THAT(Addresses(list, "CAN"), HasSubstr("L31:Moncton; S11:^Water^St"));
+  EXPECT_THAT(Addresses(list + "7 Main St,Winnipeg,R3C 1A1\n", "CAN"),
+              HasSubstr("L31:Monkton; S11:^Water^St"));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

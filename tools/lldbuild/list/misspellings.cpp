@@ -87,10 +87,52 @@ class StreetCodes {
   std::unordered_map<std::string, std::set<std::string>> streets_;
 };
 
+// What the settings know of the towns where the rows lie. A row without a postcode lies where
+// nearly all others do.
+class TownsOfList {
+ public:
+  TownsOfList(std::span<const AddressRow> rows, const KnownTowns& towns) : towns_(towns) {
+    constexpr int kFewest = 20, kTimesOthers = 20;
+    std::map<std::string_view, int> areas;
+    int all = 0;
+    for (const AddressRow& row : rows) {
+      if (row.address.postcode.empty()) continue;
+      ++areas[AreaOf(row.address.postcode)];
+      ++all;
+    }
+    for (const auto& [area, count] : areas) {
+      if (count >= kFewest && count > kTimesOthers * (all - count)) area_ = area;
+    }
+  }
+
+  // Without any region, it may lie anywhere.
+  bool Has(const std::string& name, const ListedAddress& address) const {
+    return towns_.Find(name, address.postcode, address.county) != nullptr;
+  }
+  // In its own spelling; null if none is called so there.
+  const std::string* Find(const std::string& name, const ListedAddress& address) const {
+    const std::string& postcode = PostcodeOf(address);
+    const bool tells_region = !postcode.empty() || !address.county.empty();
+    return tells_region ? towns_.Find(name, postcode, address.county) : nullptr;
+  }
+  const std::string* Meant(const std::string& name, bool may_be_slip,
+                           const ListedAddress& address) const {
+    return towns_.Meant(name, may_be_slip, PostcodeOf(address), address.county);
+  }
+
+ private:
+  const std::string& PostcodeOf(const ListedAddress& address) const {
+    return address.postcode.empty() ? area_ : address.postcode;
+  }
+
+  const KnownTowns& towns_;
+  std::string area_;
+};
+
 // The towns and villages of a list, some of which are others misspelt or shortened.
 class Places {
  public:
-  Places(std::span<const AddressRow> rows, const StreetCodes& codes, const KnownTowns& towns) {
+  Places(std::span<const AddressRow> rows, const StreetCodes& codes, const TownsOfList& towns) {
     for (const AddressRow& row : rows) {
       const ListedAddress& address = row.address;
       Note(address.town, address.locality, address, codes);
@@ -99,8 +141,7 @@ class Places {
         if (!address.locality.empty()) places_[address.locality].towns.insert(address.town);
       }
       for (const std::string* name : {&address.town, &address.locality}) {
-        const bool is_known = towns.Find(*name, address.postcode, address.county) != nullptr;
-        if (is_known) places_[*name].is_known = true;
+        if (towns.Has(*name, address)) places_[*name].is_known = true;
       }
     }
     // "Wexcombe Road" and "Wexcombe Hall" speak for Wexcombe.
@@ -282,18 +323,11 @@ class Places {
   std::unordered_map<std::string, std::string> meant_, doubts_;  // by the misspelt name
 };
 
-// The town of the settings that a name is where the row lies.
-const std::string* TownOf(const ListedAddress& address, const std::string& name,
-                          const KnownTowns& towns) {
-  const bool tells_region = !address.postcode.empty() || !address.county.empty();
-  return tells_region ? towns.Find(name, address.postcode, address.county) : nullptr;
-}
-
 // These get their own spelling: "Moose Jaw" for "Moosejaw".
-void SpellTowns(std::span<AddressRow> rows, const KnownTowns& towns) {
+void SpellTowns(std::span<AddressRow> rows, const TownsOfList& towns) {
   for (AddressRow& row : rows) {
     for (std::string* name : {&row.address.town, &row.address.locality}) {
-      const std::string* town = TownOf(row.address, *name, towns);
+      const std::string* town = towns.Find(*name, row.address);
       // The rows decide whether "St Johns" has an apostrophe, or a whole "Saint".
       if (town == nullptr || InPlainLetters(*town) == InPlainLetters(*name)) continue;
       row.changes.push_back(*name + " to " + *town + ", as it is spelt");
@@ -303,7 +337,7 @@ void SpellTowns(std::span<AddressRow> rows, const KnownTowns& towns) {
 }
 
 // Whether a name that the settings do not know there is meant for another one, which it becomes.
-bool MendName(const Places& places, const KnownTowns& towns, ListedAddress& address,
+bool MendName(const Places& places, const TownsOfList& towns, ListedAddress& address,
               std::string& name) {
   const auto become = [&](const std::string* better, std::string_view reason) {
     if (better == nullptr) return false;
@@ -313,21 +347,19 @@ bool MendName(const Places& places, const KnownTowns& towns, ListedAddress& addr
   };
   // Other rows come first, as they may have a village that the settings do not know.
   const bool is_of_rows = become(places.MeantBy(name), "in other rows");
-  if (TownOf(address, name, towns) != nullptr) return true;
-  const std::string* town =
-      towns.Meant(name, places.MayBeSlip(name), address.postcode, address.county);
-  return become(town, "it is spelt") || is_of_rows;
+  if (towns.Find(name, address) != nullptr) return true;
+  return become(towns.Meant(name, places.MayBeSlip(name), address), "it is spelt") || is_of_rows;
 }
 
 void MendPlaces(std::span<AddressRow> rows, const StreetCodes& codes, const CountryWords& words) {
   const ListCountry& country = words.Country();
-  const KnownTowns& towns = words.Towns();
+  const TownsOfList towns(rows, words.Towns());
   SpellTowns(rows, towns);
   const Places places(rows, codes, towns);
   for (AddressRow& row : rows) {
     ListedAddress& address = row.address;
     for (std::string* name : {&address.town, &address.locality}) {
-      const bool is_clear = TownOf(address, *name, towns) != nullptr ||
+      const bool is_clear = towns.Find(*name, address) != nullptr ||
                             MendName(places, towns, address, *name) ||
                             country.IsOfAddress(address.postcode);
       const std::string* other = is_clear ? nullptr : places.Doubtful(*name);
