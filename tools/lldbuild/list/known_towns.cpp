@@ -36,7 +36,8 @@ std::string SoundOf(std::string_view name) {
     } else if (letter == 'P' && next == 'H') {
       sound += 'F';
       ++i;
-    } else if (letter != 'J' || !sound.ends_with('I')) {  // "IJ" is a Y
+    } else if ((letter != 'J' || !sound.ends_with('I')) &&  // "IJ" is a Y, and so is "EI"
+               (letter != 'E' || !kernel::IsAmong(next, "IY"))) {
       sound += alike != std::end(kAlike) ? alike->second : letter;
     }
   }
