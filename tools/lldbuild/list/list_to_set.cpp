@@ -427,6 +427,7 @@ void ListConverter::Unify(AddressRow& row) {
     address.doubt = address.postcode + " may be a postcode of another country";
   } else if (code.empty()) {
     address.Lose(address.postcode, "it is no postcode");
+    if (country_.BeginsPostcode(address.postcode)) address.district = address.postcode;
     address.postcode.clear();
   } else {
     change(address.postcode, code);

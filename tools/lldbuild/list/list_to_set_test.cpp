@@ -2232,6 +2232,7 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
                        {"DEU", "02708,Kottmarsdorf", "Kottmarsdorf"},
                        {"DEU", "29221,Zelle", "Celle"},
                        {"LPG", "BL9 0AA,Parry", "Parry"},
+                       {"LPG", "HR6,Lemster", "Leominster"},
                        {"NZL", "1071,St Heliers", "St Heliers"},
                        // Towns may look like notes, streets and countries.
                        {"LPG", "SY24 5AT,Bow Street", "Bow Street"},

@@ -25,6 +25,7 @@ struct ListedAddress {
   std::string plot;             // of a house that has no number yet: "Plot 7"
   std::string box_element, box;
   std::string round, street, locality, town, county, postcode;
+  std::string district;       // of a postcode that lacks its end, "8051"
   std::string country;        // where it lies, if the list's data have no place for it
   std::string behind_street;  // names that are villages if the list knows them
   std::string below_street;   // such names in fields or between commas of their own

@@ -122,7 +122,8 @@ class TownsOfList {
 
  private:
   const std::string& PostcodeOf(const ListedAddress& address) const {
-    return address.postcode.empty() ? area_ : address.postcode;
+    if (!address.postcode.empty()) return address.postcode;
+    return address.district.empty() ? area_ : address.district;
   }
 
   const KnownTowns& towns_;
