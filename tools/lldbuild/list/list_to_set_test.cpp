@@ -2252,6 +2252,8 @@ TEST_F(List, KnowsTheTownsOfTheCountry) {
             "L21:Keynsham; S11:High^Street; C11:BS31 1DQ; P11:12\n"
             "L21:Keynsham; S11:High^Street; C11:BS31 1DQ; P11:14\n");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Kensham to Keynsham, as it is spelt")));
+  EXPECT_THAT(Addresses("Address,Town,Postcode\nRR 3,Rocky Mountain House,T4T 2A3\n", "CAN"),
+              HasSubstr("L31:Rocky Mountain House;"));
   // The county tells the same.
   EXPECT_THAT(Addresses("Address,Town,County\n12 Main Street,Wesport,Mayo\n", "IRL"),
               HasSubstr("L21:Westport;"));

@@ -403,9 +403,9 @@ void RowNames::DoubtName(const std::string& house) {
   const bool counts_houses =  // "2nd house past the inn"
       !house_numbers::WithOtherOrdinal(FirstWord(house)).empty();
   if (lies_beside || counts_houses) address_.doubt = house + " only says where it lies";
-  const bool has_swapped =  // "Ashby | Dale House"
+  const bool has_swapped =  // "Ashby | Dale House", unlike Rocky Mountain House
       words_.Has(WordKind::kBuilding, kernel::LastWord(address_.town)) &&
-      list_.RowsOfTown(address_.town, "") < 2;
+      !words_.IsTownOf(address_.postcode, address_.town) && list_.RowsOfTown(address_.town, "") < 2;
   if (has_swapped) address_.doubt = address_.town + " is a house";
   const bool is_village =  // also "Ashby | Ashby Island"
       !country_.IsOfAddress(address_.postcode) &&
