@@ -503,6 +503,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "4-9 Avenue Rd", "S11:^Avenue^Rd; P11:9; P21:Unit^4"},
       {"CAN", "4-9 Highway 7", "S11:^Highway 7; P11:9; P21:Unit^4"},
       {"CAN", "9 Grande Allée app. 4", "S11:^Grande^Allée; P11:9; P21:Unit^4"},
+      {"NLD", "Kerkstraat 9 flat 6", "S11:Kerkstraat; P11:9^flat 6"},
       {"CAN", "\"9 Highway 6, R.R. #1\"", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
